@@ -70,20 +70,32 @@ void Service::makeAccount(Client& client, const Request& request)
         return refuse(client, command, LobbyError::kBadPassword);
     if (!m_limits.mayMakeAccount(client.address, m_now))
         return refuse(client, command, LobbyError::kTooMany);
+    // Counted now, and not when it is made: by then he may have hung up, or asked on other connections, too.
+    m_limits.countAccount(client.address, m_now);
 
     const auto store = [this, name, command](Client& maker, const std::string& hash)
     {
         if (m_store->isTaken(name)) // another client has taken the name in the meantime
             return refuse(maker, command, LobbyError::kTaken);
-        if (!m_limits.mayMakeAccount(maker.address, m_now))
-            return refuse(maker, command, LobbyError::kTooMany);
         if (hash.empty())
             return refuse(maker, command, LobbyError::kNotStored);
-        m_limits.countAccount(maker.address, m_now);
         m_store->addAccount(name, hash);
         replyWhenStored(maker, Message(command).text("NAME", name));
     };
-    m_passwords.hash(password, later<const std::string&>(client, store));
+    m_passwords.hash(client.address, password, later<const std::string&>(client, store));
+}
+
+void Service::comparePassword(Client& client, const std::string& password, const std::string& hash,
+                              std::function<void(Client&, bool)> answer)
+{
+    const auto finish =
+        [this, address = client.address, reply = later<bool>(client, std::move(answer))](bool matches)
+    {
+        reply(matches);
+        if (!matches)
+            m_limits.countWrongPassword(address, m_now);
+    };
+    m_passwords.compare(client.address, password, hash, finish);
 }
 
 void Service::logIn(Client& client, const Request& request)
@@ -107,10 +119,7 @@ void Service::logIn(Client& client, const Request& request)
         if (!m_limits.mayTryPassword(player.address, m_now))
             return refuse(player, command, LobbyError::kLocked);
         if (!matches)
-        {
-            m_limits.countWrongPassword(player.address, m_now);
             return refuse(player, command, LobbyError::kWrongPassword);
-        }
         // The owner may have changed the account meanwhile.
         const auto current = m_store->findAccount(compared.name);
         if (!current || current->passwordHash != compared.passwordHash)
@@ -120,7 +129,7 @@ void Service::logIn(Client& client, const Request& request)
         welcome(player, *current, language);
     };
     const std::string password = readPassword(request.text("PASS", kTextSize), client.passwordKey);
-    m_passwords.compare(password, account->passwordHash, later<bool>(client, answer));
+    comparePassword(client, password, account->passwordHash, answer);
 }
 
 void Service::welcome(Client& client, const Account& account, const std::string& language)
@@ -179,11 +188,10 @@ void Service::changePassword(Client& client, const Request& request)
     const auto check = [this, command, wanted, store](Client& player, bool matches)
     {
         if (matches)
-            return m_passwords.hash(wanted, later<const std::string&>(player, store));
-        m_limits.countWrongPassword(player.address, m_now);
+            return m_passwords.hash(player.address, wanted, later<const std::string&>(player, store));
         refuse(player, command, LobbyError::kWrongPassword);
     };
-    m_passwords.compare(old, account->passwordHash, later<bool>(client, check));
+    comparePassword(client, old, account->passwordHash, check);
 }
 
 // No mail is sent: the owner reads of it, and gives the player a new password.

@@ -22,25 +22,42 @@ PasswordThreads::~PasswordThreads()
     m_threads.clear();
 }
 
-void PasswordThreads::hash(std::string password, std::function<void(const std::string&)> done)
+void PasswordThreads::hash(std::uint32_t address, std::string password,
+                           std::function<void(const std::string&)> done)
 {
-    add([this, password = std::move(password), done = std::move(done)]
+    add(address, [this, password = std::move(password), done = std::move(done)]
         { return [done, hash = PASSWORD_hash(password, m_cost)] { done(hash); }; });
 }
 
-void PasswordThreads::compare(std::string password, std::string hash, std::function<void(bool)> done)
+void PasswordThreads::compare(std::uint32_t address, std::string password, std::string hash,
+                              std::function<void(bool)> done)
 {
-    add([password = std::move(password), hash = std::move(hash), done = std::move(done)]
+    add(address, [password = std::move(password), hash = std::move(hash), done = std::move(done)]
         { return [done, same = PASSWORD_matches(password, hash)] { done(same); }; });
 }
 
-void PasswordThreads::add(Task task)
+void PasswordThreads::add(std::uint32_t address, Task task)
 {
     {
         const std::lock_guard lock(m_lock);
-        m_tasks.push_back(std::move(task));
+        m_tasks[address].push_back(std::move(task));
     }
     m_added.notify_one();
+}
+
+// The caller holds the lock.
+PasswordThreads::Task PasswordThreads::takeNext()
+{
+    auto next = m_tasks.upper_bound(m_lastAddress);
+    if (next == m_tasks.end())
+        next = m_tasks.begin();
+    auto& [address, queue] = *next;
+    m_lastAddress = address;
+    Task task = std::move(queue.front());
+    queue.pop_front();
+    if (queue.empty())
+        m_tasks.erase(next);
+    return task;
 }
 
 void PasswordThreads::deliver()
@@ -62,8 +79,7 @@ void PasswordThreads::run()
         m_added.wait(lock, [this] { return m_ends || !m_tasks.empty(); });
         if (m_ends)
             return;
-        const Task task = std::move(m_tasks.front());
-        m_tasks.pop_front();
+        const Task task = takeNext();
         lock.unlock();
         auto finish = task();
         lock.lock();

@@ -330,7 +330,8 @@ void Service::removeLost()
                       if (client.isLost)
                       {
                           std::erase(m_toSend, &client);
-                          m_limits.disconnect(client.address);
+                          if (!client.isBusy) // otherwise later() does it when the work is done
+                              m_limits.disconnect(client.address);
                       }
                       return client.isLost;
                   });

@@ -88,9 +88,14 @@ private:
         client.send(Message(command, reason).bytes());
     }
     // For answers that take time: returns what has to be called with the result. Until then, no other request
-    // of the client is read. If he has left meanwhile, `answer` is not called.
+    // of the client is read. If he has left meanwhile, `answer` is not called; but the work counts as one of
+    // his address's connections until it is done, or else one machine could ask for any amount of it.
     template<class Result>
     std::function<void(Result)> later(Client& client, std::function<void(Client&, Result)> answer);
+    // Answers later whether the password is that of the hash. A wrong one counts for the client's address,
+    // also if he doesn't wait for the answer.
+    void comparePassword(Client& client, const std::string& password, const std::string& hash,
+                         std::function<void(Client&, bool matches)> answer);
     // Answers once all changes lie on the disk, or that they can't be written.
     void replyWhenStored(Client& client, const Message& answer);
 
@@ -159,11 +164,11 @@ template<class Result>
 std::function<void(Result)> Service::later(Client& client, std::function<void(Client&, Result)> answer)
 {
     client.isBusy = true;
-    return [this, number = client.number, answer = std::move(answer)](Result result)
+    return [this, number = client.number, address = client.address, answer = std::move(answer)](Result result)
     {
         Client* const stillThere = findClient(number);
         if (!stillThere)
-            return;
+            return m_limits.disconnect(address); // which removeLost() has left to this moment
         stillThere->isBusy = false;
         answer(*stillThere, result);
         serveLater(*stillThere); // requests may have arrived meanwhile

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 
+#include <sys/socket.h>
 #include <utility>
 
 namespace
@@ -101,6 +102,13 @@ bool Lab::BareClient::isConnected()
     if (const auto answer = read(0))
         m_kept.push_back(*answer);
     return m_socket.isOpen();
+}
+
+void Lab::BareClient::reset()
+{
+    const linger atOnce{.l_onoff = 1, .l_linger = 0};
+    setsockopt(m_socket.socket().descriptor(), SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+    m_socket = TlsSocket();
 }
 
 void Lab::BareClient::sendBytes(std::span<const std::byte> bytes)

@@ -20,6 +20,7 @@ public:
 
     bool isConnected(); // reads what has arrived; false once the service has hung up
     bool canSend() const { return m_socket.isOpen(); } // reads nothing
+    void reset();                                      // hangs up as if the machine had failed
 
     // Sends a message with a text. The status is 0.
     void send(std::string_view command, std::string_view text = {});

@@ -2,6 +2,7 @@
 
 #include "lab/lobby/bystander.h"
 #include "lab/lobby/check.h"
+#include "lab/lobby/fake_service.h"
 #include "lab/lobby/service.h"
 
 #include <random>
@@ -82,6 +83,56 @@ bool breakMessageLimits(std::uint16_t port)
                   "a limit for messages was broken");
 }
 
+// Gives the account a password that takes as long to compare as outside of tests, and returns it.
+std::string setSlowPassword(const Lab::LobbyService& service, const std::string& account)
+{
+    const std::string answer = service.command({"password", account});
+    return answer.substr(answer.rfind(' ') + 1, answer.size() - answer.rfind(' ') - 2);
+}
+
+// Whoever hangs up before his password was compared has tried it all the same.
+bool hangUpBeforeAnswer(const Lab::LobbyService& service)
+{
+    Lab::BareClient owner(service.port()), thief(service.port(), stranger(4));
+    bool good = owner.enterLobby("patient") && thief.greet();
+    const std::string password = setSlowPassword(service, "patient");
+    const std::string guess =
+        Lab::wireMessage("skey", "", "MORE=1\n") + Lab::wireMessage("auth", "", "NAME=patient\nPASS=guess\n");
+    for (int i = 0; i < 5; ++i)
+    {
+        Lab::BareClient client(service.port(), stranger(4));
+        ask(client, "@dir", ""); // so the service is ready for what follows
+        client.sendBytes(std::as_bytes(std::span(guess)));
+        client.reset();
+    }
+    THREAD_sleep(1000);
+    good = ask(thief, "auth", "NAME=patient\nPASS=" + password + "\n") == "lock" && good;
+    return expect(good, "passwords of clients that had hung up were not counted");
+}
+
+// One address asks for more log-ins than the service can work on. Another one's comes next all the same.
+bool crowdLogIns(const Lab::LobbyService& service)
+{
+    constexpr int kCrowd = 49;
+    Lab::BareClient other(service.port(), stranger(6));
+    bool good = Lab::BareClient(service.port()).enterLobby("crowded") &&
+                Lab::BareClient(service.port()).enterLobby("alone") && other.greet();
+    const std::string request = "NAME=crowded\nPASS=" + setSlowPassword(service, "crowded") + "\n";
+    std::vector<Lab::BareClient> crowd;
+    for (int i = 0; i < kCrowd; ++i)
+        good = crowd.emplace_back(service.port(), stranger(5)).greet() && good;
+    for (Lab::BareClient& client : crowd)
+        client.send("auth", request);
+    good = ask(other, "auth", "NAME=alone\nPASS=correct horse\n") == "0000" && good;
+    const auto served =
+        std::ranges::count_if(crowd, [](auto& client) { return client.receive(0).has_value(); });
+    std::printf("  %d of %d log-ins from one address were answered before one from another\n", int(served),
+                kCrowd);
+    // Those on which the service's threads were at work already come before it, and some on a slow machine.
+    const int threads = int(std::thread::hardware_concurrency()) / 2;
+    return expect(good && served <= kCrowd / 2 + threads, "one address keeps others from logging in");
+}
+
 // Everybody hears of each new room, so that one player could keep the service busy with them.
 bool breakRoomLimit(std::uint16_t port)
 {
@@ -149,6 +200,8 @@ bool Lab::checkLobbyLimits(bool brief)
     bool good = breakConnectionLimit(service.port());
     good = breakPasswordLimit(service.port()) && good;
     good = breakAccountLimit(service.port()) && good;
+    good = hangUpBeforeAnswer(service) && good;
+    good = crowdLogIns(service) && good;
     good = breakMessageLimits(service.port()) && good;
     good = breakRoomLimit(service.port()) && good;
     if (!brief)
