@@ -251,6 +251,7 @@ void CommLobby::enterLobby(std::string_view reply)
     ConnectionCheck::get().readSettings(*this);
     m_locator = std::make_unique<ZeZeza>();
     m_locator->advertise(Persona(), kLocatorName);
+    ReportNoMatch(); // whoever is here doesn't play the last match any more
     deliverReports();
 }
 

@@ -83,7 +83,8 @@ void fillRecord(LobbyGame& game)
     game.over = true;
 }
 
-// One of the two has gone before the match. The next linked match may be in the local network.
+// One of the two has gone before the match. The next linked match may be in the local network. The session
+// tells the lobby as soon as the player is back there.
 void forgetAbandonedGame()
 {
     if (s_game && !s_game->begun && !COMM_get().isConnected())
@@ -127,7 +128,7 @@ void endGame()
         for (const int machine : {0, 1})
             s_game->record.sides[machine].left = machine == s_game->machine || COMM_get().isOutOfSync();
     }
-    if (s_game->teams[0] == s_game->teams[1]) // they have played together against the computer
+    if (s_game->teams[0] == s_game->teams[1]) // they have played together against the computer: no result
         return;
     CommLobby& lobby = CommLobby::Get();
     const int own = s_game->machine;
@@ -304,14 +305,19 @@ void updateReturn()
             s_standing->after->figure(LobbyFigure::points), s_standing->after->figure(LobbyFigure::matches));
 }
 
-void returnToLobby()
+void beginReturn(const std::string& persona)
 {
-    if (!s_game || !s_game->begun)
-        return;
     COMM_endLinkedGame();
     COMM_control(COMM_MSG_STOP);
-    s_return.emplace(std::exchange(s_game, std::nullopt)->persona);
+    s_return.emplace(persona);
+    s_game.reset();
     SYNCTASK_add(updateReturn, 1, 0);
+}
+
+void returnToLobby()
+{
+    if (s_game && s_game->begun)
+        beginReturn(s_game->persona);
 }
 
 // Whoever closes the window, over the result for example, still has a match to report. A lobby that doesn't
@@ -327,11 +333,15 @@ void reportBeforeEnd()
     s_return.reset(); // so that the way out through the menus doesn't wait again
 }
 
-// The window may also be closed in the menus, while the session is still on its way back.
+// The window may also be closed in the menus, while the session is still on its way back, or before an
+// arranged match has begun.
 void reportBeforeMenusEnd()
 {
-    if (FE_quitRequested)
-        reportBeforeEnd();
+    if (!FE_quitRequested)
+        return;
+    if (const ArrangedMatch& match = CommLobby::Get().Match(); match.awaitsReport)
+        beginReturn(match.self());
+    reportBeforeEnd();
 }
 
 // Without menus, the program may end with the match.

@@ -84,9 +84,11 @@ void CommLobby::offerMatch(const std::string& opponent, bool hosts)
     request(LobbyCommand::kChallenge, body.data());
 }
 
+// Also gives up a match that has been arranged already.
 void CommLobby::withdrawMatch(bool hosts)
 {
     request(LobbyCommand::kChallenge, hosts ? "PERS=*\nHOST=1\n" : "PERS=*\nHOST=0\n");
+    ReportNoMatch();
 }
 
 // ---- The player's own challenge
@@ -197,7 +199,7 @@ bool CommLobby::StartQuickMatch()
 {
     if (!isFree())
         return false;
-    m_client->clearMatch(); // one that was called off before this game knew of it
+    refuseLateMatch();
     if (!request(LobbyCommand::kQuickMatch, "KIND=48\n"))
         return false;
     m_state = LobbyState::searchingMatch;
@@ -231,6 +233,7 @@ bool CommLobby::CheckForPlayMessage()
     const LobbyMatch* const arranged = m_client ? m_client->match() : nullptr;
     if (!arranged)
         return false;
+    ReportNoMatch(); // the match before, if nothing has come of it
     m_match = {.ranked = VAR_getint("OPTIONS/RANKED") != 0,
                .hosts = KeyTableEqual()(Persona(), arranged->host),
                .when = arranged->when,
@@ -238,11 +241,27 @@ bool CommLobby::CheckForPlayMessage()
                .host = arranged->host,
                .client = arranged->opponent,
                .session = arranged->session,
-               .opponentAddress = arranged->address};
+               .opponentAddress = arranged->address,
+               .account = accountAddress(),
+               .awaitsReport = true};
     PRINT_message("CheckForPlayMessage: host %s client %s self %s\n", m_match.host.c_str(),
                   m_match.client.c_str(), Persona().c_str());
     m_client->clearMatch();
     return true;
+}
+
+// The lobby may arrange a match at the moment in which this player takes back his search or his challenge.
+void CommLobby::refuseLateMatch()
+{
+    const bool isAwaited = m_state == LobbyState::searchingMatch ||
+                           m_state == LobbyState::challengeAccepted ||
+                           m_challenge.m_state == CommLobbyChallenge::State::accepted;
+    if (isAwaited || !m_client || !m_client->match())
+        return;
+    const ArrangedMatch current = std::exchange(m_match, {}); // he may be on the way to another one
+    CheckForPlayMessage();
+    ReportNoMatch();
+    m_match = current;
 }
 
 std::uint32_t CommLobby::FirewallLocate(const std::string& name, std::uint32_t otherwise)

@@ -74,8 +74,18 @@ std::string CommLobby::accountAddress() const
 
 void CommLobby::SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine)
 {
-    m_playedMatch = {.account = accountAddress(), .text = describeMatch(record, hostsMachine)};
+    m_playedMatch = {.account = m_match.account, .text = describeMatch(record, hostsMachine)};
+    m_match.awaitsReport = false;
     m_tournament = {};
+}
+
+void CommLobby::ReportNoMatch()
+{
+    if (!std::exchange(m_match.awaitsReport, false))
+        return;
+    m_match.ranked = false; // and then it counts for neither, whatever the opponent reports
+    m_reports.push_back({.account = m_match.account, .text = describeMatch({}, 0)});
+    deliverReports();
 }
 
 void CommLobby::SendGameStatsToServer()

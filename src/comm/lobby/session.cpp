@@ -180,6 +180,7 @@ void CommLobby::Update()
         ConnectionPoll();
     if (m_client)
         m_client->update();
+    refuseLateMatch();
 }
 
 LobbyConnection CommLobby::ConnectionPoll()

@@ -53,6 +53,10 @@ struct ArrangedMatch
     std::string session; // the same text on both machines
     std::uint32_t opponentAddress = 0;
     bool isCalledOff = false; // by the opponent, before the link stood
+    std::string account;      // "name@server:port", of this player
+    // The lobby has been told neither the result nor that there is none. Until then, the opponent could
+    // report alone that he has won.
+    bool awaitsReport = false;
 
     const std::string& self() const { return hosts ? host : client; }
     const std::string& opponent() const { return hosts ? client : host; }
@@ -222,6 +226,10 @@ public:
     void SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine);
     // Reports it once. What can't be delivered goes out when this player is in the lobby again.
     void SendGameStatsToServer();
+    // The arranged match will not be played, so it must count for nobody. Does nothing if it has been
+    // reported. A session calls this by itself when the player gives up the way to the match, and when he
+    // enters the lobby.
+    void ReportNoMatch();
     bool HasReports() const { return !m_reports.empty(); } // that the lobby has not confirmed
     // Whether the lobby has refused a report since the last match was reported, once: it couldn't store the
     // match when it was arranged, so the match doesn't count.
@@ -281,6 +289,7 @@ private:
     void offerMatch(const std::string& opponent, bool hosts);
     void withdrawMatch(bool hosts = false);
     void callOffMatchWith(const std::string& opponent);
+    void refuseLateMatch();
     std::string describeMatch(const OnlineMatchRecord& record, int hostsMachine) const;
     void deliverReports();
     std::string accountAddress() const; // "name@server:port"

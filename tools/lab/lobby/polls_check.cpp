@@ -317,6 +317,7 @@ private:
     void tryOwnChallenge();
     void tryHeldChallenge();
     void tryQuickMatch();
+    void tryNoMatch();
     void tryLines();
     void tryRanking();
     void countMemory();
@@ -553,6 +554,35 @@ void PollsCheck::tryQuickMatch()
     expect("its state", int(m_lobby.state()), 9);
 }
 
+// Matches that are arranged and not played: the lobby is told, or else the opponent could report a victory.
+void PollsCheck::tryNoMatch()
+{
+    const auto expectRefused = [&](const char* where)
+    {
+        expectHeard(LobbyCommand::kRank, "AUTH=key\nDISC=0\nCHEAT=0\nRANKED=0\n");
+        expect(where, updateUntil([&] { return !m_lobby.HasReports(); }), true);
+    };
+    const auto findMatch = [&]
+    {
+        reach(LobbyState::idle);
+        m_lobby.StartQuickMatch();
+        arrangeMatch("bob");
+        updateUntil([&] { return m_lobby.GetQuickMatchState() == QuickMatchResult::matchArranged; });
+    };
+    findMatch();
+    m_lobby.LeaveMatchOffer();
+    expectRefused("a match to which there is no way");
+    findMatch();
+    m_lobby.Disconnect(); // for the match, which ends before it has begun
+    reach(LobbyState::idle);
+    expectRefused("a match that was abandoned");
+    reach(LobbyState::idle);
+    m_lobby.StartQuickMatch();
+    m_lobby.CancelQuickMatch();
+    arrangeMatch("bob");
+    expectRefused("a match that comes too late");
+}
+
 void PollsCheck::tryLines()
 {
     constexpr int kKept = 50;
@@ -691,6 +721,7 @@ bool PollsCheck::run(bool brief)
     tryOwnChallenge();
     tryHeldChallenge();
     tryQuickMatch();
+    tryNoMatch();
     tryLines();
     tryRanking();
     tryTexts();

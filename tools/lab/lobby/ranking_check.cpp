@@ -32,6 +32,8 @@ constexpr Match kMatches[] = {
     {"both say that the host has left", "DISC0=1", "DISC0=1", "0 1 0 1 3d8 0 0", "1 0 0 0 3f8 0 0"},
     {"each says that the other has left", "DISC1=1", "DISC0=1", "0 0 0 1 3e8 0 0", "0 0 0 1 3e8 0 0"},
     {"one says that he has left himself", "DISC0=1", kNothing, kNothing, kNothing},
+    {"one says that they haven't played", "SCORE0=9", "RANKED=0", kNothing, kNothing},
+    {"nobody else says that they haven't played", "RANKED=0", kNothing, kNothing, kNothing},
     {"one has finished, the other was left", "SCORE0=2 SCORE1=1", "DISC0=1", kNothing, kNothing}};
 
 std::string valueOf(std::string_view text, std::string_view tag)
@@ -63,7 +65,7 @@ public:
     void awaitMatch() { m_key = valueOf(next("+ses"), "AUTH"); }
     std::string report(std::string_view what, const std::string& key)
     {
-        std::string lines = "AUTH=" + key + "\nRANKED=1\n" + std::string(what) + "\n";
+        std::string lines = "AUTH=" + key + "\n" + std::string(what) + "\nRANKED=1\n"; // the first one counts
         std::ranges::replace(lines, ' ', '\n');
         return ask("rank", lines);
     }

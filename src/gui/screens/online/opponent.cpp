@@ -236,7 +236,7 @@ FeReply answerLink(const FeArgs& arguments)
 void cancelLink(const FeArgs&)
 {
     CommLobby::Get().CallOffMatch();
-    if (onlineStage != OnlineStage::idle)
+    if (onlineStage != OnlineStage::idle || ONLINE_isInLobby()) // he may press before the search has begun
         failToLink();
 }
 
