@@ -143,6 +143,8 @@ void Service::welcome(Client& client, const Account& account, const std::string&
             if (!other->isLost)
                 lose(*other);
         }
+    if (isFull()) // meanwhile; the greeting keeps no place
+        return refuse(client, LobbyCommand::kLogIn, LobbyError::kFull);
     client.stage = Stage::loggedIn;
     client.account = account.id;
     client.accountName = account.name;

@@ -361,7 +361,7 @@ void Service::enterLobby(Client& client, std::string_view persona)
 int Service::countPeople() const
 {
     return int(std::ranges::count_if(m_clients, [](const auto& entry)
-                                     { return entry.second->stage >= Stage::greeted; }));
+                                     { return entry.second->stage >= Stage::loggedIn; }));
 }
 
 } // namespace Server

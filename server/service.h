@@ -131,7 +131,7 @@ private:
     Client* findClient(std::uint64_t number);
     Client* findPersona(std::string_view name); // among those in the lobby
     void enterLobby(Client& client, std::string_view persona);
-    int countPeople() const;
+    int countPeople() const; // those who have logged in
     bool isFull() const { return countPeople() >= m_options.people; }
 
     ServiceOptions m_options;

@@ -137,7 +137,7 @@ constexpr TagCode kBadPersona = tagCode("iper"); // or none of that name
 constexpr TagCode kWrongDevice = tagCode("cdev");
 
 // Rooms
-constexpr TagCode kFull = tagCode("full");
+constexpr TagCode kFull = tagCode("full");   // also the lobby itself, for a log-in
 constexpr TagCode kNoRoom = tagCode("room"); // there is none of that name, or the player is in none
 constexpr TagCode kNoText = tagCode("text"); // an empty message
 

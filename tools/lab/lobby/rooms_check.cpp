@@ -49,11 +49,14 @@ bool Lab::checkLobbyRooms(bool)
     }
     good = expect(ask(watcher, "move", "NAME=10_North\n"), "move full\n") && good;
 
+    // A place belongs to whoever logs in first, not to a greeting.
     BareClient last(service.port()), late(service.port());
-    good = last.greet() && good;
+    good = late.greet() && last.enterLobby("last") && good;
     good = expect(ask(late, "@dir", "LANG=en\n"),
                   "@dir 0000\nDOWN=\"This lobby is full. Please try again later.\"\n") &&
            good;
+    good = expect(ask(late, "acct", "NAME=late\nPASS=correct horse\n"), "acct 0000\nNAME=late\n") && good;
+    good = expect(ask(late, "auth", "NAME=late\nPASS=correct horse\n"), "auth full\n") && good;
     crowd.clear();
     good = expect(nextRoom(), "I=2\n") && good;
 
