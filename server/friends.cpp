@@ -85,7 +85,8 @@ void Friends::logIn(Client& client, std::string_view text, Milliseconds now)
         return client.send(Message(BuddyCommand::kLogIn, BuddyError::kNoSuchUser).bytes());
     forgetOldKeys(now);
     const auto key = m_keys.find(inLowerCase(*persona));
-    if (key == m_keys.end() || key->second.text != textOf(text, "LKEY", kNameSize))
+    const auto owner = m_store.findOwner(*persona); // who may have been banned since he got the key
+    if (!owner || owner->banned || key == m_keys.end() || key->second.text != textOf(text, "LKEY", kNameSize))
         return client.send(Message(BuddyCommand::kLogIn, BuddyError::kRefused).bytes());
     if (const Session* const other = find(*persona)) // perhaps of a game that has crashed
         leave(*other->client);

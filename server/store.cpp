@@ -315,7 +315,22 @@ void Store::addPersona(std::int64_t account, std::string_view name)
 bool Store::removePersona(std::int64_t account, std::string_view name)
 {
     m_database->change("DELETE FROM persona WHERE name = ? AND account = ?", name, account);
-    return m_database->changedRows() > 0;
+    if (m_database->changedRows() == 0)
+        return false;
+    // Reports about the account, from a persona that was deleted before, become one with these. A persona
+    // with the account's own name needs no change: nobody else can take that name.
+    const std::int64_t abuse = std::int64_t(RequestKind::abuse);
+    m_database->change("INSERT INTO request SELECT kind, account.name, sender, times, last "
+                       "FROM request JOIN account ON account.id = ? AND account.name != about "
+                       "WHERE kind = ? AND about = ? "
+                       "ON CONFLICT DO UPDATE SET times = times + excluded.times, "
+                       "sender = iif(excluded.last < last, sender, excluded.sender), "
+                       "last = max(last, excluded.last)",
+                       account, abuse, name);
+    m_database->change("DELETE FROM request WHERE kind = ? AND about = ? "
+                       "AND about != (SELECT name FROM account WHERE id = ?)",
+                       abuse, name, account);
+    return true;
 }
 
 void Store::setPassword(std::int64_t account, std::string_view passwordHash)
@@ -330,7 +345,8 @@ void Store::setBanned(std::int64_t account, bool banned)
 {
     m_database->change("UPDATE account SET banned = ? WHERE id = ?", std::int64_t(banned), account);
     m_database->change(
-        "DELETE FROM request WHERE kind = ? AND about IN (SELECT name FROM persona WHERE account = ?)",
+        "DELETE FROM request WHERE kind = ?1 AND about IN "
+        "(SELECT name FROM persona WHERE account = ?2 UNION SELECT name FROM account WHERE id = ?2)",
         std::int64_t(RequestKind::abuse), account);
 }
 

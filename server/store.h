@@ -36,7 +36,7 @@ enum class RequestKind
 struct OwnerRequest
 {
     RequestKind kind;
-    std::string about; // a persona for abuse, else an account
+    std::string about; // for abuse a persona, or its account if it has been deleted since; else an account
     std::string from;  // who asked last: a persona, or the address of somebody who wasn't logged in
     int times = 0;
     std::int64_t lastTime = 0; // seconds since 1970
@@ -105,8 +105,9 @@ public:
     // With its first persona of the same name. The caller has checked that the name is free.
     void addAccount(std::string_view name, std::string_view passwordHash);
     void addPersona(std::int64_t account, std::string_view name);
-    bool removePersona(std::int64_t account,
-                       std::string_view name); // false if the account has none of that name
+    // Returns false if the account has none of that name. Whoever was reported under it can still be banned:
+    // the report then names his account.
+    bool removePersona(std::int64_t account, std::string_view name);
     void setPassword(std::int64_t account, std::string_view passwordHash); // settles the request for it
     void setBanned(std::int64_t account, bool banned);                     // settles abuse reports
 

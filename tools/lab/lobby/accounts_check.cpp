@@ -111,17 +111,24 @@ bool Lab::checkLobbyOwner(bool)
     if (!ann.enterLobby("ann") || !ben.enterLobby(kBen))
         return false;
     BareClient stranger(service.port());
-    const bool asked = askStatus(ann, "rept", "PERS=" + kBen + "\n") == "0000" && stranger.greet() &&
+    // Ben deletes a name under which he was reported.
+    const bool asked = askStatus(ann, "rept", "PERS=" + kBen + "\n") == "0000" &&
+                       askStatus(ben, "cper", "PERS=Troll\n") == "0000" &&
+                       askStatus(ann, "rept", "PERS=Troll\n") == "0000" &&
+                       askStatus(ben, "dper", "PERS=troll\n") == "0000" && stranger.greet() &&
                        askStatus(stranger, "lost", "NAME=ann\n") == "0000";
     const std::string requests = service.command({"requests"});
-    const bool listed = requests.find(kBen + " was reported by ann") != requests.npos &&
+    const bool listed = requests.find(kBen + " was reported by ann, 2 times") != requests.npos &&
                         requests.find("ann has lost the password") != requests.npos;
 
     service.command({"ban", kBen});
     constexpr int kMostSeconds = 3;
     for (int i = 0; i < kMostSeconds * 100 && ben.isConnected(); ++i)
         THREAD_sleep(10);
-    const bool banned = !ben.isConnected() && askWithPassword(stranger, "auth", kBen, kPassword) == "blak";
+    BareClient bensFriends(service.port());
+    const std::string friendsLogIn = "USER=" + kBen + "/CSO\nLKEY=" + ben.buddyKey() + "\n";
+    const bool banned = !ben.isConnected() && askWithPassword(stranger, "auth", kBen, kPassword) == "blak" &&
+                        askStatus(bensFriends, "AUTH", friendsLogIn) == "auth";
     service.command({"unban", kBen});
     const bool allowed = askWithPassword(stranger, "auth", kBen, kPassword) == "0000";
 
