@@ -185,9 +185,14 @@ void BuddyApi::update()
         sendPresence();
     updateRequests();
 
-    while (const auto message = m_connection.receive())
+    for (int i = 0; i < kMostMessagesAtOnce; ++i)
+    {
+        const auto message = m_connection.receive();
+        if (!message)
+            break;
         if (m_onState)
             handle(*message);
+    }
 
     if (!m_hasRoster || !m_onRoster)
         return;

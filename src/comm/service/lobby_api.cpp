@@ -196,8 +196,8 @@ void LobbyApi::update()
         return;
 
     updatePings();
-    while (const auto message = m_connection.receive())
-        if (!handle(*message))
+    for (int i = 0; i < kMostMessagesAtOnce; ++i)
+        if (const auto message = m_connection.receive(); !message || !handle(*message))
             break;
 
     m_rooms.tellChanges();

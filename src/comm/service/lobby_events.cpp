@@ -298,8 +298,11 @@ void LobbyApi::updatePings()
         return ping;
     };
 
-    while (const auto result = m_pinger ? m_pinger->result() : std::nullopt)
+    for (int i = 0; m_pinger && i < kMostMessagesAtOnce; ++i)
     {
+        const auto result = m_pinger->result();
+        if (!result)
+            break;
         const std::uint32_t address = TagFieldGetAddr(TagFieldFind(result->data, "ORIG"), result->source);
         const std::string name = TagFieldGetString(TagFieldFind(result->data, "NAME"), kShortText);
         if (const auto ping =

@@ -13,6 +13,10 @@
 #include <string_view>
 #include <vector>
 
+// How many messages a client takes from its service in one update. More may arrive as fast as they are read,
+// and the game must go on meanwhile.
+constexpr int kMostMessagesAtOnce = 1000;
+
 struct TagMessage
 {
     TagCode command = 0;
