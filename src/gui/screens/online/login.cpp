@@ -111,7 +111,8 @@ std::string s_lossText;
 bool setServer(std::string_view server)
 {
     const std::size_t colon = server.rfind(':');
-    const std::string host(server.substr(0, colon));
+    std::string host(server.substr(0, colon));
+    std::ranges::replace(host, ',', '.'); // the number pads of many countries' keyboards have a comma there
     const int port =
         colon == server.npos ? kLobbyPort : std::atoi(std::string(server.substr(colon + 1)).c_str());
     constexpr int kLastPort = 65535;
