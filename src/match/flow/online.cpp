@@ -103,6 +103,14 @@ void FLOW_limitScreenTime(MatchScreen screen)
     match().flow.online.extraScreenFrames = limited ? kMostScreenFrames - kScreenFrames : 0;
 }
 
+// Tells whether the menus get a press from that machine's pads and keys in this frame. A push of the stick is
+// one.
+static bool isMenuPressed(int machine)
+{
+    return std::ranges::any_of(std::views::iota(0, kPadsOfMachine),
+                               [&](int pad) { return INPUTSYS_getcontrol(machine, pad).buttons != 0; });
+}
+
 // Each press of whoever has the screen begins its time anew, or a first substitution would hardly be
 // possible.
 static void countScreenTime(FlowState& flow)
@@ -111,7 +119,7 @@ static void countScreenTime(FlowState& flow)
     if (online.screenFrames == 0)
         return;
     const std::uint32_t pointer = INPUTSYS_getframe().machines[FE_menuMachine].pointer;
-    if (isPressed(FE_menuMachine, ~0) || InputPointer::unpack(pointer).change != InputPointer::none)
+    if (isMenuPressed(FE_menuMachine) || InputPointer::unpack(pointer).change != InputPointer::none)
     {
         const int more = std::min(kScreenFrames - online.screenFrames, online.extraScreenFrames);
         online.screenFrames += more;
