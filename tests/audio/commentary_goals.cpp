@@ -3,6 +3,7 @@
 #include "audio/commentary/competition.h"
 #include "audio/commentary_stage.h"
 #include "match/core/periods.h"
+#include "match/core/setup.h"
 #include "match/rules/state.h"
 
 struct StagedGoal
@@ -199,6 +200,29 @@ TEST_F(CommentaryGoalTest, namesTheWinnerAndTellsTheScoreAtTheEnd)
     EXPECT_TRUE(toldTheScore && describedTheWin);
 }
 
+TEST_F(CommentaryGoalTest, announcesWhatFollowsALevelMatchOnlyIfItIsDecided)
+{
+    state.playState = PlayState::anotherPeriod;
+    setScore(1, 1);
+    const ExtraTime usual = std::exchange(MATCH_setup.afterTwoLegs, ExtraTime::penalties);
+    const struct
+    {
+        TieMode mode;
+        Calls calls;
+    } cases[] = {{TieMode::askForDecider, {"result.finalWhistle", "finalScore"}},
+                 {TieMode::extraTime, {"clock.extraTimeFollows"}},
+                 {TieMode::shootout, {"clock.shootoutFollows"}},
+                 {TieMode::twoLegs, {"clock.shootoutFollows"}}};
+    for (const auto& [mode, calls] : cases)
+    {
+        MATCH_setTieMode(mode);
+        BESIM_setMatchLength();
+        setClock(kSecondHalf, 45);
+        EXPECT_EQ(post(GameEvent::periodWhistle), calls) << int(mode);
+    }
+    MATCH_setup.afterTwoLegs = usual;
+}
+
 TEST_F(CommentaryGoalTest, tellsWhoWinsAPlayOffAndNotOnlyItsSecondLeg)
 {
     setClock(1, 45);
@@ -272,7 +296,7 @@ TEST_F(CommentaryTieTest, tellsWhoIsThroughWhoeverWinsTheSecondMatch)
     EXPECT_EQ(end(1, 1), (Calls{"lost", "tieWinner", "out"}));
     EXPECT_EQ(end(4, 0).at(1), "finalScore");
     MATCH_hooks.competition.form = [] { return CompetitionForm::tournament; };
-    EXPECT_EQ(end(1, 0), (Calls{"friendlyOver", "tieWinner", "secondLegNotWon"}));
+    EXPECT_EQ(end(1, 0), (Calls{"finalWhistle", "tieWinner", "secondLegNotWon"}));
 
     state.playState = PlayState::open;
     score(3, 0);

@@ -261,7 +261,7 @@ static bool sayFinalScore(const Outcome& outcome)
     constexpr int kHeavy = 3, kManyGoals = 7;
     if (COMMENTARY_hasOtherTieLeader()) // "They've done it!" would be wrong
     {
-        COMMENTARY_sayUncounted("result.friendlyOver");
+        COMMENTARY_sayUncounted("result.finalWhistle");
         return false;
     }
     COMMENTARY_clearSlots();
@@ -617,13 +617,17 @@ void COMMENTARY_sayFullTimeVerdict()
 
 void COMMENTARY_sayFinalWhistle()
 {
-    if (COMMENTARY_getCompetitionKind() == CompetitionStage::friendly &&
-        MATCH_getTieMode() == TieMode::drawStands)
-        COMMENTARY_sayUncounted("result.friendlyOver");
+    const MatchState& state = match().state;
+    if (MATCH_getTieMode() == TieMode::askForDecider)
+    {
+        // A menu is about to ask whether the match goes on at all.
+        COMMENTARY_sayUncounted("result.finalWhistle");
+        COMMENTARY_sayWinner(false);
+    }
     else if (COMMENTARY_getLeader() != kNeitherTeam)
         COMMENTARY_sayUncounted("clock.normalTimeEndsTieGoesOn");
     else
-        COMMENTARY_sayUncounted(MATCH_getTieMode() == TieMode::shootout
+        COMMENTARY_sayUncounted(state.periods[kFirstExtraHalf].kind == PeriodKind::shootout
                                     ? PhraseName("clock.shootoutFollows")
                                     : PhraseName("clock.extraTimeFollows"));
 }

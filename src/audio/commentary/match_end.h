@@ -2,7 +2,7 @@
 #pragma once
 
 void COMMENTARY_sayFullTimeVerdict(); // called after the final whistle
-void COMMENTARY_sayFinalWhistle();    // called when normal time is over but the match goes on
+void COMMENTARY_sayFinalWhistle();    // called when normal time is over but the match may go on
 void COMMENTARY_sayGoldenGoalVerdict();
 void COMMENTARY_sayShootoutVerdict();
 void COMMENTARY_sayAbandonedVerdict(); // called when a side has fewer than seven players

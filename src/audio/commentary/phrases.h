@@ -843,7 +843,7 @@ inline constexpr Phrase kPhraseTable[] = {
     {831, tactics, "holdsLead", {0x20}},
 
     // The result of a match, for the side that the commentary follows.
-    {kNoPhrase, result, "friendlyOver", {1, 0}},
+    {kNoPhrase, result, "finalWhistle", {1, 0}},
     {kNoPhrase, result, "lostByGoldenGoal", {0x100, 0}},
     {kNoPhrase, result, "lostByGoldenOwnGoal", {0x200, 0}},
     {kNoPhrase, result, "wonByGoldenGoal", {0x40000, 0}},
