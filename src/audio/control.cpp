@@ -127,11 +127,29 @@ bool AUDIO_isPaused()
     return s_control.isPaused;
 }
 
-static void onScreenShown(GameEvent, const EventPayload&)
+// Tells whether the screen belongs to a break or to the match's end. The commentator and the crowd are heard
+// behind it, whereas any other screen interrupts play and silences the stadium.
+static bool isShownInBreak(MatchScreen screen)
 {
-    pauseCrowd(true);
+    using enum MatchScreen;
+    return screen == periodBreak || screen == draw || screen == fullTime || screen == shootoutOrder;
+}
+
+static bool isPlayInterrupted()
+{
+    const std::optional<MatchScreen> screen = match().flow.screen;
+    return screen && !isShownInBreak(*screen);
+}
+
+static void onScreenShown(GameEvent, const EventPayload& payload)
+{
+    const MatchScreen screen = EVENT_read<ScreenEvent>(payload).kind;
+    // In most breaks, highlights follow, to which the crowd gives way until they end. Before a shoot-out,
+    // there are none.
+    pauseCrowd(screen != MatchScreen::shootoutOrder);
     CHANTS_pause();
-    SPEECH_pause();
+    if (!isShownInBreak(screen))
+        SPEECH_pause();
 }
 
 static void onScreenClosed(GameEvent, const EventPayload&)
@@ -141,14 +159,6 @@ static void onScreenClosed(GameEvent, const EventPayload&)
     SPEECH_restoreVolume();
     JUKEBOX_fadeOut(1200); // or else it would start its next song during play
     AUDIO_applyVolumes();  // the pause menu may have changed them
-}
-
-// Tells whether the menu over the match interrupts play. In a break and after the match, the crowd is heard
-// behind the menu.
-static bool isPlayInterrupted()
-{
-    const std::optional<MatchScreen> screen = match().flow.screen;
-    return screen == MatchScreen::pause || screen == MatchScreen::padMissing;
 }
 
 // Music takes the crowd's place while highlights run.

@@ -3,6 +3,8 @@
 #include "audio/commentary/phrases.h"
 #include "audio/commentary/speech.h"
 #include "lab/audio/match_sound.h"
+#include "lab/audio/measure.h"
+#include "match/core/events.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>
@@ -69,6 +71,23 @@ TEST_F(Commentator, SpeaksTheWholeUtteranceOfAStep)
     play(600);
     for (const int line : lines)
         EXPECT_EQ(m_fates[line], SpeechFate::heard);
+}
+
+TEST_F(Commentator, IsHeardInABreakButNotInAPause)
+{
+    constexpr float kSilence = -75; // dBFS
+    constexpr int kFadeOfPause = 130;
+    for (const auto& [screen, isHeard] :
+         {std::pair{MatchScreen::periodBreak, true}, {MatchScreen::pause, false}})
+    {
+        EVENT_post(GameEvent::matchScreenShown, ScreenEvent{screen});
+        play(kFadeOfPause);
+        const std::size_t begin = m_sound.room().length();
+        say("halfTimeSummary.highlightsFollow");
+        play(60);
+        EXPECT_EQ(Lab::levelOf(m_sound.room().heard(begin)) > kSilence, isHeard) << int(screen);
+        EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{screen});
+    }
 }
 
 TEST_F(Commentator, IsSilentInPractice)
