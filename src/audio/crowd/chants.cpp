@@ -41,6 +41,7 @@ struct SingingState
     std::optional<PlayersMoment> moment;
     std::optional<int> nextAnthem; // the side whose anthem begins when the other one has faded out
     std::array<int, 2> sung{};
+    std::array<const ChantRecord*, 2> latest{}; // each side's last chant, not counting anthems
 };
 
 struct Crowd
@@ -220,6 +221,8 @@ static void sing(int side, const ChantRecord& record)
     }
     singing.sangOncePerMatch |= record.category == std::int16_t(Song::oncePerMatch);
     ++singing.sung[side];
+    if (!isAnthem) // two teams may have the same one
+        singing.latest[side] = &record;
 }
 
 enum class When
@@ -228,15 +231,29 @@ enum class When
     always
 };
 
-// Starts a chant from the first of these categories that the side has. Returns false if it starts none.
+// Returns a random chant of the category, or null if it has none that differs from the last ones of both
+// sides.
+static const ChantRecord* drawChant(int side, ChantCategory category)
+{
+    const auto isLatest = [](const ChantRecord* chant)
+    { return std::ranges::find(s_crowd.singing.latest, chant) != s_crowd.singing.latest.end(); };
+    const Chants& chants = chantsOf(side, category);
+    const auto count = int(chants.size() - std::ranges::count_if(chants, isLatest));
+    if (count == 0)
+        return nullptr;
+    auto others = chants | std::views::filter(std::not_fn(isLatest));
+    return *std::ranges::next(others.begin(), AUDIO_randomBelow(count));
+}
+
+// Starts a chant from the first of these categories that has one to offer. Returns false if it starts none.
 static bool start(int side, std::initializer_list<ChantCategory> categories, When when)
 {
     if (MUSIC_ownsSharedStream() || (when == When::ifQuiet && !areDone(kNearlyDone)))
         return false;
     for (const ChantCategory category : categories)
-        if (const Chants& chants = chantsOf(side, category); !chants.empty())
+        if (const ChantRecord* const chant = drawChant(side, category))
         {
-            sing(side, *chants[AUDIO_randomBelow(int(chants.size()))]);
+            sing(side, *chant);
             return true;
         }
     return false;
