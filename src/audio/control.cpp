@@ -193,9 +193,10 @@ static void renewEffects()
 
 void AUDIO_loadMatchBanks()
 {
+    constexpr int kSongFade = 300; // ms; the loading music begins meanwhile
     if (!s_control.isOn)
         return;
-    JUKEBOX_stop(); // or else it would start its next song during the match
+    JUKEBOX_fadeOut(kSongFade); // or else it would start its next song during the match
     renewEffects();
     AUDIO_applyMix();
     AUDIO_startLoadingMusic();
