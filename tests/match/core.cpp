@@ -402,7 +402,9 @@ TEST_F(MatchCore, goalsAndCardsAreNoted)
     STATS_recordShot(player(0, 9), false);
     STATS_recordBallTouch(player(0, 9), kKickShot);
     STATS_recordBallTouch(player(1, 3), 0);
+    state.clock.periodTime = state.clock.periodLength + 20;
     STATS_recordGoal(0, player(0, 9), false);
+    EXPECT_EQ(match().statistics.goals.newest()->seconds, 45 * 60) << "in the first half's added time";
     EXPECT_EQ(match().statistics.teams[0].shots, 1);
     EXPECT_EQ(match().statistics.teams[0].shotsOnTarget, 1);
 

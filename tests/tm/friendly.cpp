@@ -75,6 +75,9 @@ TEST_F(Friendly, reportsWhatTheMatchHasCounted)
     EXPECT_EQ(TM::minutesPlayed(1, 3), 70);
     EXPECT_EQ(TM::minutesPlayed(0, 10), 60);
     EXPECT_EQ(TM::minutesPlayed(1, 12), 0);
+    statistics.bookings.add({.red = true, .playerId = comesOn, .seconds = 60 * 60 + 20});
+    EXPECT_EQ(TM::minutesPlayed(0, 11), 1) << "the season would lose his card";
+    statistics.bookings.count--;
 
     const TM::MatchTeamReport away = TM::teamMatchReport(1, TM::matchWinner());
     EXPECT_EQ(away.away.lost, 1);

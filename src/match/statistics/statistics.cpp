@@ -22,7 +22,7 @@ static void countFor(const MatchPlayer& player, int PlayCounts::*what)
     ++(STATS_of(player).*what);
 }
 
-static int clockSeconds()
+static int secondsWithAddedTime()
 {
     const MatchTime time = STATS_getMatchClock();
     return time.seconds + time.added;
@@ -87,7 +87,7 @@ void STATS_recordShotAt(const MatchPlayer& player, Vector3 position, bool onTarg
     if (onTarget)
         countFor(player, &PlayCounts::shotsOnTarget);
     match().statistics.shots.add({player.team->index, onTarget ? ShotKind::onTarget : ShotKind::offTarget,
-                                  player.id, clockSeconds(), STATS_toFirstHalf(position)});
+                                  player.id, secondsWithAddedTime(), STATS_toFirstHalf(position)});
 }
 
 void STATS_recordShot(const MatchPlayer& player, bool onTarget)
@@ -98,7 +98,7 @@ void STATS_recordShot(const MatchPlayer& player, bool onTarget)
 void STATS_recordPassEvent(const MatchPlayer& player)
 {
     countFor(player, &PlayCounts::passEvents);
-    match().statistics.shots.add({player.team->index, ShotKind::pass, player.id, clockSeconds(),
+    match().statistics.shots.add({player.team->index, ShotKind::pass, player.id, secondsWithAddedTime(),
                                   STATS_toFirstHalf(PLAYER_getPosition(player))});
 }
 
@@ -145,7 +145,7 @@ void STATS_recordTackle(const MatchPlayer& player, bool won)
 {
     countFor(player, &PlayCounts::tackles);
     match().statistics.tackles.add({player.team->index, won ? TackleKind::won : TackleKind::lost,
-                                    player.sheetIndex, 0, clockSeconds(),
+                                    player.sheetIndex, 0, secondsWithAddedTime(),
                                     STATS_toFirstHalf(PLAYER_getPosition(player))});
 }
 
@@ -160,7 +160,7 @@ void STATS_recordFoul(const MatchPlayer& offender, const MatchPlayer& victim, in
     STATS_of(offender).foulsCommitted++;
     STATS_of(victim).foulsSuffered++;
     match().statistics.tackles.add({offender.team->index, TackleKind::foul, offender.sheetIndex, kind,
-                                    clockSeconds(), STATS_toFirstHalf(position)});
+                                    secondsWithAddedTime(), STATS_toFirstHalf(position)});
 }
 
 void STATS_countOffside(const MatchPlayer& player)
@@ -170,18 +170,19 @@ void STATS_countOffside(const MatchPlayer& player)
 
 void STATS_recordInjury(const MatchPlayer& player, int value)
 {
-    match().statistics.injuries.add({player.team->index, player.slot, value, clockSeconds()});
+    match().statistics.injuries.add({player.team->index, player.slot, value, secondsWithAddedTime()});
 }
 
 void STATS_recordSubstitution(bool flag, int outId, int inId)
 {
-    match().statistics.substitutions.add({clockSeconds(), flag, outId, inId});
+    match().statistics.substitutions.add({STATS_getMatchClock().seconds, flag, outId, inId});
 }
 
 void STATS_recordBooking(const MatchPlayer& player, bool red, bool secondYellow)
 {
     teamOf(player).bookings++;
-    match().statistics.bookings.add({player.team->index, red, secondYellow, player.id, clockSeconds(),
+    match().statistics.bookings.add({player.team->index, red, secondYellow, player.id,
+                                     STATS_getMatchClock().seconds,
                                      STATS_toFirstHalf(PLAYER_getPosition(player))});
 }
 
@@ -280,7 +281,7 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool pe
                           .penalty = penalty,
                           .shootout = shootout,
                           .scorerId = ownGoalPlayer ? ownGoalPlayer->id : scorer.id,
-                          .seconds = clockSeconds(),
+                          .seconds = STATS_getMatchClock().seconds,
                           .score = {statistics.teams[0].goals, statistics.teams[1].goals},
                           .position = STATS_toFirstHalf(place)});
     if (const PlayerRef keeper = match().teams[1 - team].sheetGoalkeeper;

@@ -30,6 +30,9 @@ struct MatchLog
     void addTo(StateHash& hash) const { hash.add(entries, count); }
 };
 
+// In these logs, `seconds` is the time on the displayed clock. Goals, cards and substitutions have it as it
+// is displayed: 45:00 during all of the first half's added time. The other entries include the added time.
+
 struct GoalEntry
 {
     int team = 0;

@@ -66,10 +66,11 @@ int minutesPlayed(int side, int place)
         }
     const MatchTime clock = STATS_getMatchClock();
     const int end = off.value_or(clock.seconds + clock.added);
-    if (on)
-        return std::max(end - *on, 1) / 60;
-    const bool started = off || TEAMSHEET_getRoleCode(side, id) < kPositionsOnPitch;
-    return started ? end / 60 : 0;
+    const int minutes = (end - on.value_or(0)) / 60;
+    // Without a minute, a player counts as absent, and the season would lose his goals and cards.
+    if (on || off)
+        return std::max(minutes, 1);
+    return TEAMSHEET_getRoleCode(side, id) < kPositionsOnPitch ? minutes : 0;
 }
 
 } // namespace TM
