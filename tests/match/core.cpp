@@ -408,6 +408,18 @@ TEST_F(MatchCore, goalsAndCardsAreNoted)
     EXPECT_EQ(match().statistics.teams[0].shots, 1);
     EXPECT_EQ(match().statistics.teams[0].shotsOnTarget, 1);
 
+    // A shot just past the post and a cross into the goal, both of which the keeper reaches.
+    STATS_recordShot(player(0, 9), false);
+    STATS_countSave(player(1, 0), player(0, 9), kKickShot);
+    EXPECT_EQ(match().statistics.teams[0].shots, 2);
+    EXPECT_EQ(match().statistics.teams[0].shotsOnTarget, 2);
+    STATS_countSave(player(1, 0), player(0, 9), kKickPass);
+    EXPECT_EQ(match().statistics.teams[0].shots, 3);
+    EXPECT_EQ(match().statistics.teams[0].shotsOnTarget, 3);
+    state.clock.kind = PeriodKind::shootout;
+    STATS_countSave(player(1, 0), player(0, 9), kKickShot);
+    EXPECT_EQ(match().statistics.teams[1].saves, 2);
+
     STATS_setCard(player(0, 3), Card::yellow);
     EXPECT_TRUE(STATS_hasCard(player(0, 3)));
     STATS_setCard(player(0, 3), Card::yellow);

@@ -133,9 +133,10 @@ bool isExemptFromBall(const MatchPlayer& player)
 // The ball as it was before it struck a player, who changes all of this.
 struct IncomingBall
 {
-    PlayerRef sender;
+    PlayerRef sender; // who had it last
+    PlayerRef kicker; // who kicked it last, perhaps without having had it
+    std::uint32_t kickFlags;
     bool onTarget;
-    bool shot; // kicked as a shot, which was counted at the kick
 };
 
 IncomingBall noteIncomingBall()
@@ -144,8 +145,9 @@ IncomingBall noteIncomingBall()
     return {.sender = ball.possessor           ? ball.possessor
                       : ball.previousPossessor ? ball.previousPossessor
                                                : ball.lastKicker,
-            .onTarget = BALL_isSecondPathMarkValid(),
-            .shot = bool(ball.kickFlags & kKickShot)};
+            .kicker = ball.lastKicker,
+            .kickFlags = ball.kickFlags,
+            .onTarget = BALL_isSecondPathMarkValid()};
 }
 
 void reportHit(const MatchPlayer& player, const IncomingBall& incoming)
@@ -158,9 +160,8 @@ void reportHit(const MatchPlayer& player, const IncomingBall& incoming)
     if (!stoppedShot || BALL_isSecondPathMarkValid() ||
         match().referee.behaviour == RefereeBehaviour::afterGoal)
         return;
-    STATS_countSave(player);
-    if (!incoming.shot)
-        STATS_recordShot(*incoming.sender, true);
+    const bool isShot = incoming.kickFlags & kKickShot && incoming.kicker;
+    STATS_countSave(player, isShot ? *incoming.kicker : *incoming.sender, incoming.kickFlags);
 }
 
 } // namespace

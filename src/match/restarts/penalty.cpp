@@ -7,6 +7,7 @@
 #include "anim/actor/locomotion_tables.h"
 #include "match/ball/kick.h"
 #include "match/ball/possession.h"
+#include "match/ball/predict.h"
 #include "match/control/aim.h"
 #include "match/control/controllers.h"
 #include "match/control/cues.h"
@@ -217,6 +218,7 @@ void strikePenalty(MatchPlayer& taker)
     const PenaltyState& penalty = match().penalty;
     BALL_kickWithCurl(penalty.target, std::max(penalty.targetFrame - state.clock.frame, 1), taker, kKickShot,
                       {});
+    STATS_recordShot(taker, BALL_isSecondPathMarkValid());
     taker.struckKickCount = ball.kickCount;
     ball.controlPlayer = nullptr;
     state.earliestTouchFrame = state.clock.frame + touchPause;

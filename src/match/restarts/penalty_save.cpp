@@ -126,10 +126,14 @@ void parryPenalty(MatchPlayer& keeper)
     const auto* event = move ? move->findEvent(Animation::EventKind::ballPath) : nullptr;
     if (!event)
         return;
+    const PlayerRef taker = match().ball.lastKicker;
+    const std::uint32_t kickFlags = match().ball.kickFlags;
     BALL_kickComputed(keeper, AI_bodyContactOf(*event), {.turn = -penalty.saveFacing});
     // For a moment he is the ball's possessor, so that the rules know who touched it last.
     BALL_setPossessor(keeper, Touch::plain);
     BALL_clearPossessor(keeper);
+    if (taker && taker->team != keeper.team) // or else the ball has struck his body before, which was a save
+        STATS_countSave(keeper, *taker, kickFlags);
     const PlayEvent save = {.player = keeper,
                             .subKind = penalty.saveValue,
                             .value = penalty.outcome == PenaltyOutcome::soft ? 0 : 2,

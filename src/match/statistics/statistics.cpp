@@ -28,6 +28,11 @@ static int secondsWithAddedTime()
     return time.seconds + time.added;
 }
 
+static bool isShootout()
+{
+    return match().state.clock.kind == PeriodKind::shootout;
+}
+
 void STATS_reset()
 {
     match().statistics = {};
@@ -119,11 +124,6 @@ void STATS_countFailedPass(const MatchPlayer& passer)
 {
     countFor(passer, &PlayCounts::passesAttempted);
     STATS_clearPassMemory();
-}
-
-void STATS_countSave(const MatchPlayer& keeper)
-{
-    countFor(keeper, &PlayCounts::saves);
 }
 
 void STATS_clearPassMemory()
@@ -239,17 +239,30 @@ static const TouchEntry* findLastTouch(const MatchPlayer& player)
     return nullptr;
 }
 
-// A goal is a shot on target. Most have been counted at the kick, but a deflected one perhaps as going wide.
-static void countShotOfGoal(const MatchPlayer& scorer, const TouchEntry* touch, Vector3 place)
+// Counts a ball that was saved or went in as a shot on target. A kick with kKickShot was counted when it was
+// struck, but perhaps as going wide: the ball may have been deflected since, and keepers also reach balls
+// that would have passed just beside the post.
+static void countAsOnTarget(const MatchPlayer& shooter, std::uint32_t kickFlags, Vector3 place)
 {
-    if (!touch || !(touch->kickFlags & kKickShot) || match().state.restartKind == PlayState::penaltyKick)
-        return STATS_recordShotAt(scorer, place, true);
-    auto& shots = match().statistics.shots;
-    ShotEntry& shot = shots.entries[std::max(shots.count - 1, 0)];
-    if (shot.playerId != scorer.id || shot.kind != ShotKind::offTarget)
+    if (!(kickFlags & kKickShot))
+        return STATS_recordShotAt(shooter, place, true);
+    auto& log = match().statistics.shots;
+    const auto newestFirst = std::span(log.entries).first(std::size_t(log.count)) | std::views::reverse;
+    const auto shot =
+        std::ranges::find_if(newestFirst, [&](const ShotEntry& entry)
+                             { return entry.playerId == shooter.id && entry.kind != ShotKind::pass; });
+    if (shot == newestFirst.end() || shot->kind == ShotKind::onTarget)
         return;
-    shot.kind = ShotKind::onTarget;
-    countFor(scorer, &PlayCounts::shotsOnTarget);
+    shot->kind = ShotKind::onTarget;
+    countFor(shooter, &PlayCounts::shotsOnTarget);
+}
+
+void STATS_countSave(const MatchPlayer& keeper, const MatchPlayer& sender, std::uint32_t kickFlags)
+{
+    if (isShootout())
+        return;
+    countFor(keeper, &PlayCounts::saves);
+    countAsOnTarget(sender, kickFlags, PLAYER_getPosition(sender));
 }
 
 static void creditGoal(const MatchPlayer& scorer, PlayerRef ownGoalPlayer)
@@ -269,13 +282,13 @@ void STATS_recordGoal(int team, const MatchPlayer& scorer, bool ownGoal, bool pe
     const MatchState& state = match().state;
     MatchStatistics& statistics = match().statistics;
     const PlayerRef ownGoalPlayer = ownGoal ? state.ownGoalPlayer : PlayerRef();
-    const bool shootout = state.clock.kind == PeriodKind::shootout;
+    const bool shootout = isShootout();
     if (!shootout && state.gameMode != GameMode::penaltyPractice)
         statistics.teams[team].goals++;
     const TouchEntry* touch = findLastTouch(scorer);
     const Vector3 place = touch ? touch->position : PLAYER_getPosition(scorer);
     if (!ownGoal && !shootout)
-        countShotOfGoal(scorer, touch, place);
+        countAsOnTarget(scorer, touch ? touch->kickFlags : 0, place);
     statistics.goals.add({.team = team,
                           .ownGoal = ownGoal,
                           .penalty = penalty,

@@ -229,7 +229,9 @@ MatchTime STATS_getMatchClock();
 void STATS_countPossessionFrame(PlayerRef player, int team, int frames, float z);
 void STATS_recordShot(const MatchPlayer& player, bool onTarget);
 void STATS_recordShotAt(const MatchPlayer& player, Vector3 position, bool onTarget);
-void STATS_countSave(const MatchPlayer& keeper);
+// Counts a save, and sees to it that the ball that was saved counts as a shot on target. The sender kicked it
+// with these flags (kick.h). Saves in a shoot-out aren't counted, since its kicks aren't either.
+void STATS_countSave(const MatchPlayer& keeper, const MatchPlayer& sender, std::uint32_t kickFlags);
 void STATS_recordPassEvent(const MatchPlayer& player);
 void STATS_countBallReceived(const MatchPlayer& player);
 void STATS_countCompletedPass(const MatchPlayer& passer, const MatchPlayer& receiver);

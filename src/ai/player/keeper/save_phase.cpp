@@ -141,13 +141,15 @@ void meetPlannedBall(MatchPlayer& keeper, const SavePlan& plan)
         VEC3_distance(ball.position, plan.contactPoint) > withinHands)
         return;
     const PlayerRef last = ball.possessor ? ball.possessor : ball.lastKicker;
-    const bool wasShot = plan.savePending || BALL_isSecondPathMarkValid();
+    const std::uint32_t kickFlags = ball.kickFlags;
+    // A cross that he catches is no save, even if it would have gone in.
+    const bool isShot = kickFlags & kKickShot && (plan.savePending || BALL_isSecondPathMarkValid());
     const float speed = ball.horizontalSpeed;
     GOALIE_logSaved();
     EVENT_post(GameEvent::keeperStruck, PlayEvent{.player = keeper, .other = last});
     playBallAtContact(keeper, plan);
-    if (wasShot && last && last->team != keeper.team && !BALL_isSecondPathMarkValid())
-        STATS_countSave(keeper);
+    if (isShot && last && last->team != keeper.team && !BALL_isSecondPathMarkValid())
+        STATS_countSave(keeper, *last, kickFlags);
     announceSave(keeper, plannedMove(plan).stopKind, speed, plan.savePending);
     if (ball.possessor == keeper)
         endPractisedAttempt();
