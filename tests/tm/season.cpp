@@ -369,14 +369,17 @@ TEST_F(Competition, letsNoKeeperShootInSimulatedMatches)
     for (std::size_t row = 0; row < squad.Count(); row++)
     {
         const int player = squad.GetIntByName(row, "playerid");
-        const int shots = DB::Select("playerstats", {"playerid", player}).GetFirstIntByName("shots");
+        const DB::RowSet statistics = DB::Select("playerstats", {"playerid", player});
+        const int shots = statistics.GetFirstIntByName("shots");
         const bool isKeeper = DB::FindRecord("players", "playerid", player)->Int("preferredposition1") == 0;
         keepers += isKeeper;
         (isKeeper ? keepersShots : outfieldShots) += shots;
+        EXPECT_LE(statistics.GetFirstIntByName("goals"), statistics.GetFirstIntByName("shotsontarget"));
     }
     EXPECT_GE(keepers, 2);
     EXPECT_EQ(keepersShots, 0);
     EXPECT_GT(outfieldShots, 60);
+    EXPECT_EQ(DB::Select("teamstats", {"teamid", team}).GetFirstIntByName("shotsattempted"), outfieldShots);
 }
 
 TEST_F(Competition, keepsMoraleWithinItsScale)

@@ -93,7 +93,7 @@ struct SimulatedTeam
     std::vector<int> pendingSubstitutions; // minutes left for each substitute who still has to come on
     int goals = 0, opponentGoals = 0;
     int side = 0;
-    int shotsFaced = 0;
+    int cardsDrawn = 0; // also those of substitutes who then don't come on
 
     int totalGoalWeight() const { return players.empty() ? 0 : players.back().goalWeight; }
     int totalAssistWeight() const { return players.empty() ? 0 : players.back().assistWeight; }
@@ -105,23 +105,22 @@ constexpr int kMatchMinutes = 90;
 void rollCards(SimulatedTeam& team, SquadPlayer& player, const PlayerProfile& profile)
 {
     constexpr int mostCards = 5;
-    if (player.position == 0 || team.report.yellowCards + team.report.redCards >= mostCards)
+    if (player.position == 0 || team.cardsDrawn >= mostCards)
         return;
     const double temper = weightedSkill({{Skill::aggression, 100}}, profile);
     const int roll = draw(1000);
     const double weight = positionWeight(player.position, kCardWeights);
     if (weight * (40 * temper + 100) <= roll)
         return;
+    team.cardsDrawn++;
     if (weight * (10 * temper + 5) > roll)
     {
         player.report.redCard = true;
-        team.report.redCards++;
         player.points -= 1;
     }
     else
     {
         player.report.yellowCard = true;
-        team.report.yellowCards++;
         player.points -= 2;
     }
 }
@@ -186,8 +185,8 @@ void rollMinutes(SimulatedTeam& team, SquadPlayer& player, std::size_t slot, boo
     player.report.minutes = minutes;
 }
 
-void rollPlay(SimulatedTeam& team, SimulatedTeam& opponent, SquadPlayer& player, const PlayerProfile& profile,
-              int& goalTotal, int& assistTotal)
+void rollPlay(const SimulatedTeam& team, SquadPlayer& player, const PlayerProfile& profile, int& goalTotal,
+              int& assistTotal)
 {
     using enum Skill;
     constexpr double perMinute = 1.0 / 90;
@@ -236,11 +235,6 @@ void rollPlay(SimulatedTeam& team, SimulatedTeam& opponent, SquadPlayer& player,
                        accuracy(weightedSkill(
                            {{tackling, 70}, {awareness, 15}, {marking, 15}, {ballControl, 10}}, profile)));
     player.points += 2 * report.shotsOnTarget + report.successfulPasses + report.successfulTackles;
-    team.report.shots += report.shots;
-    team.report.shotsOnTarget += report.shotsOnTarget;
-    team.report.passAttempts += report.passAttempts;
-    team.report.successfulPasses += report.successfulPasses;
-    opponent.shotsFaced += report.shotsOnTarget;
 }
 
 std::vector<SquadPlayer> readMatchSquad(int teamId)
@@ -262,7 +256,7 @@ std::vector<SquadPlayer> readMatchSquad(int teamId)
     return players;
 }
 
-void simulatePlayers(SimulatedTeam& team, SimulatedTeam& opponent)
+void simulatePlayers(SimulatedTeam& team)
 {
     constexpr int fullMorale = 75;
     int goalTotal = 0, assistTotal = 0;
@@ -290,7 +284,7 @@ void simulatePlayers(SimulatedTeam& team, SimulatedTeam& opponent)
         report.morale = std::clamp(fullMorale + moraleSwing(team.goals - team.opponentGoals), 0, 100);
         report.matchRating = averageMatchRating(id, 2 + draw(3));
         report.fatigue = std::clamp(profile->fatigue + 15 + draw(20), 0, 100);
-        rollPlay(team, opponent, player, *profile, goalTotal, assistTotal);
+        rollPlay(team, player, *profile, goalTotal, assistTotal);
     }
 }
 
@@ -310,12 +304,12 @@ void shareGoals(SimulatedTeam& team)
                                         : nullptr;
         if (scorer)
         {
-            if (scorer->report.shotsOnTarget == 0)
+            scorer->report.goals++;
+            if (scorer->report.shotsOnTarget < scorer->report.goals)
             {
                 scorer->report.shots++;
                 scorer->report.shotsOnTarget++;
             }
-            scorer->report.goals++;
             scorer->points += 5;
         }
         SquadPlayer* const helper =
@@ -323,19 +317,38 @@ void shareGoals(SimulatedTeam& team)
                                      : nullptr;
         if (!helper || helper == scorer)
             continue;
-        if (helper->report.successfulPasses == 0)
+        helper->report.assists++;
+        if (helper->report.successfulPasses < helper->report.assists)
         {
             helper->report.passAttempts++;
             helper->report.successfulPasses++;
         }
-        helper->report.assists++;
         helper->points += 2;
     }
 }
 
-void setKeepers(SimulatedTeam& team)
+// Sets the team's figures to the sums of its players' figures. Like the players' statistics, they leave out
+// those who didn't play.
+void addUpPlayers(SimulatedTeam& team)
 {
-    team.report.saves = std::max(team.shotsFaced - team.opponentGoals, 0);
+    MatchTeamReport& sum = team.report;
+    for (const SquadPlayer& player : team.players)
+    {
+        const MatchPlayerReport& report = player.report;
+        if (report.minutes == 0)
+            continue;
+        sum.yellowCards += report.yellowCard;
+        sum.redCards += report.redCard;
+        sum.shots += report.shots;
+        sum.shotsOnTarget += report.shotsOnTarget;
+        sum.passAttempts += report.passAttempts;
+        sum.successfulPasses += report.successfulPasses;
+    }
+}
+
+void setKeepers(SimulatedTeam& team, const SimulatedTeam& opponent)
+{
+    team.report.saves = std::max(opponent.report.shotsOnTarget - team.opponentGoals, 0);
     for (SquadPlayer& player : team.players)
         if (player.position == 0 && player.report.minutes)
         {
@@ -390,14 +403,15 @@ void recordSimulatedMatch(const Fixture& fixture)
         SimulatedTeam& team = teams[side];
         team.players = readMatchSquad(team.report.teamId);
         fillTeamReport(team, side ? 40 + awayGain : 60 - awayGain);
-        simulatePlayers(team, teams[1 - side]);
+        simulatePlayers(team);
         shareGoals(team);
+        addUpPlayers(team);
         if (suspensionsServed)
             serveSuspensions(team.report.teamId);
     }
     for (SimulatedTeam& team : teams)
     {
-        setKeepers(team);
+        setKeepers(team, teams[1 - team.side]);
         for (const SquadPlayer& player : team.players)
             updatePlayerStats(player.report);
     }
