@@ -29,10 +29,22 @@ protected:
 private:
     static void note(const SpokenCall& call)
     {
+        if (call.event == SpeechEvent::goalScore || call.event == SpeechEvent::halfTimeLeader ||
+            call.event == SpeechEvent::finalScore)
+            expectLeaderFirst(call.arguments[0]);
         std::string text(SPEECH_infoOf(call.event).name);
         if (call.phrase)
             text += "." + std::string(call.phrase->name);
         s_calls.push_back(text);
+    }
+    // Checks that a line that names both sides begins with the one that is ahead.
+    static void expectLeaderFirst(std::uint32_t named)
+    {
+        const auto& [home, away] = match().statistics.teams;
+        if (home.goals != away.goals)
+        {
+            EXPECT_EQ(named, SPEECH_sideNumber(TEAMSHEET_get(away.goals > home.goals).teamId));
+        }
     }
     static inline Calls s_calls;
 };
@@ -42,6 +54,8 @@ class CommentaryTest : CommentaryStage, public TwoTeams
 protected:
     CommentaryTest()
     {
+        for (const int team : {0, 1})
+            TEAMSHEET_get(team).teamId = 1 + team;
         begin();
         takeCalls();
     }

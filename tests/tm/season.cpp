@@ -3,6 +3,7 @@
 #include "gui/front_end.h"
 #include "match/core/match.h"
 #include "match/line_up/sheet.h"
+#include "match/line_up/squad.h"
 #include "match/rules/state.h"
 #include "save/save_folder.h"
 #include "save/saved_files.h"
@@ -340,17 +341,25 @@ TEST_F(Competition, bansForOneMatch)
 {
     constexpr int team = 1354;
     const int player = DB::Select("teamplayerlinks", {"teamid", team}).GetIntByName(4, "playerid");
-    const auto reds = [&] {
-        return DB::Select("playerstasis", {"playerid", player}).GetFirstIntByName("currentredcardcount");
+    VAR_setint("OPTIONS/SUSPENSIONS", 1);
+    // Returns whether he may play the next match after one with this report, in which he also served any ban.
+    const auto playsAfter = [&](const TM::MatchPlayerReport& report)
+    {
+        TM::serveSuspensions(team);
+        TM::updatePlayerStats(report);
+        return LINEUP_isPlayerAvailable(player);
     };
-    TM::updatePlayerStats({.playerId = player, .minutes = 70, .redCard = true});
-    EXPECT_EQ(reds(), 1);
-    TM::serveSuspensions(team);
-    EXPECT_EQ(reds(), 0);
-    TM::serveSuspensions(team);
-    EXPECT_EQ(reds(), 0);
-    TM::updatePlayerStats({.playerId = player, .minutes = 0, .redCard = true});
-    EXPECT_EQ(reds(), 0);
+    const TM::MatchPlayerReport booked{.playerId = player, .minutes = 70, .yellowCard = true},
+        sentOff{.playerId = player, .minutes = 70, .redCard = true}, missing{.playerId = player};
+    for (int times = 0; times < 2; times++)
+    {
+        EXPECT_TRUE(playsAfter(booked));
+        EXPECT_FALSE(playsAfter(booked));
+        EXPECT_TRUE(playsAfter(missing));
+        EXPECT_FALSE(playsAfter(sentOff));
+        EXPECT_TRUE(playsAfter(missing));
+    }
+    EXPECT_TRUE(playsAfter({.playerId = player, .minutes = 0, .redCard = true}));
 }
 
 TEST_F(Competition, letsNoKeeperShootInSimulatedMatches)
