@@ -135,16 +135,19 @@ bool playToEvent(std::uint32_t kinds, int before)
             return true;
         s_director.targetFrame = s_director.cursor->event.frame - before;
     }
-    return REPLAY_seek(s_director.speed) || position().frame() > float(*s_director.targetFrame);
+    return position().frame() > float(*s_director.targetFrame) || REPLAY_seek(s_director.speed);
 }
 
 bool changeSpeed(std::int32_t speed, int frames)
 {
+    frames = std::max(frames, 1);
+    if (s_director.framesInCommand == frames)
+        return true;
     if (s_director.framesInCommand == 0)
         s_director.startSpeed = s_director.speed;
-    const float share = std::min(float(s_director.framesInCommand + 1) / float(std::max(frames, 1)), 1.0f);
+    const float share = float(s_director.framesInCommand + 1) / float(frames);
     s_director.speed = std::int32_t(std::lerp(float(s_director.startSpeed), float(speed), share));
-    return REPLAY_seek(s_director.speed) || share == 1;
+    return REPLAY_seek(s_director.speed);
 }
 
 bool selectCamera(std::size_t number, int blend)
@@ -271,7 +274,9 @@ bool sketch(int frames)
     return false;
 }
 
-// Returns true when the command is complete.
+// Runs one step of the command, or returns true if the command is complete. The next command then runs in the
+// same step. So a command that plays the replay must not complete in a step in which it has moved the replay
+// on, or the next one could move it on again, and the picture would leave out a recorded step.
 bool runCommand(const DirectorCommand& command)
 {
     using enum DirectorOperation;
@@ -299,7 +304,7 @@ bool runCommand(const DirectorCommand& command)
     case changeSpeed:
         return ::changeSpeed(command.first, command.second);
     case playFrames:
-        return REPLAY_seek(s_director.speed) || s_director.framesInCommand + 1 >= command.first;
+        return s_director.framesInCommand >= command.first || REPLAY_seek(s_director.speed);
     case transition:
         SGSM::gSketchPad.Reset();
         MATCH_hooks.startTransition(Transition(command.first), s_director.moment.side);
