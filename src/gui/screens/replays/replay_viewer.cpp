@@ -78,9 +78,17 @@ bool isAtEnd()
     return REPLAY_position()->share() >= 1;
 }
 
-void seekStart()
+// Moves to another place in the replay. The camera cuts to the ball there, which it would otherwise follow
+// across the pitch.
+void jump(std::int64_t distance)
 {
-    REPLAY_seek(-std::int64_t(REPLAY_position()->frames()) * ReplayPosition::kFrame);
+    REPLAY_seek(distance);
+    CAMERA_setShot(CameraShot::openPlay, ShotChange::cut);
+}
+
+void jumpToStart()
+{
+    jump(-std::int64_t(REPLAY_position()->frames()) * ReplayPosition::kFrame);
 }
 
 // At the end, the replay begins anew. So it does from the moment at which a pause shows it first, since
@@ -89,7 +97,7 @@ void playOn()
 {
     constexpr float kNearlyOver = kPauseShare - 0.01f;
     if (REPLAY_position()->share() >= kNearlyOver)
-        seekStart();
+        jumpToStart();
     s_viewer.speed = ViewerSpeed::play;
 }
 
@@ -302,13 +310,13 @@ void goTo(const FeArgs& arguments)
         return;
     if (!FEARGS_getString(arguments, "percent"))
     {
-        seekStart();
+        jumpToStart();
         s_viewer.speed = ViewerSpeed::stopped;
         return;
     }
     const float share = float(std::clamp(FEARGS_getInt(arguments, "percent"), 0, 100)) / 100;
     const float frames = (share - REPLAY_position()->share()) * float(REPLAY_position()->frames() - 1);
-    REPLAY_seek(std::int64_t(frames * ReplayPosition::kFrame));
+    jump(std::int64_t(frames * ReplayPosition::kFrame));
 }
 
 void chooseCamera(const FeArgs& arguments)
