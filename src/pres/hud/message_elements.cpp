@@ -73,8 +73,10 @@ HudCall overPlayer(HudCall call, bool liftGrows)
 void drawPlayerMark(HudElementId element, const HudCall& message)
 {
     const std::optional<CameraShot> shot = CAMERA_getShot();
-    if (shot == CameraShot::closeUp || shot == CameraShot::closeUpOnTrack)
-        return; // nobody is steered meanwhile, and the mark would hide the player's face
+    // Nobody is steered during these shots, and the mark would hide the player's face. A scene's shot lasts
+    // until the transition after the scene has covered the picture.
+    if (shot == CameraShot::closeUp || shot == CameraShot::closeUpOnTrack || shot == CameraShot::cutScene)
+        return;
     const HudCall call = overPlayer(message, false);
     if (!call.edgeAngle || match().state.playState != PlayState::shootoutKick)
         HUD_drawElement(element, call);

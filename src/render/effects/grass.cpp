@@ -103,7 +103,10 @@ void RMGRASS_init(SGR::ModelSet& set, void* argument)
 // In open play the camera is too far away for blades.
 bool isCloseView()
 {
-    return MATCH_hooks.cutScenes.isPlaying() || gPicture.replay;
+    // The camera keeps a scene's last view for some steps after its end, and a transition may freeze that
+    // picture.
+    const bool isScene = MATCH_hooks.cutScenes.isPlaying() || gPicture.shot == CameraShot::cutScene;
+    return isScene || gPicture.replay;
 }
 
 GrassArea wholeArea()
