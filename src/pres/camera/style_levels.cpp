@@ -8,6 +8,8 @@
 namespace
 {
 
+constexpr float kPerLevel = 0.2f; // share of the longest or widest lens, or of the lowest or highest camera
+
 // The target is shifted towards the camera: along z in the end-to-end style, and else along x.
 float& towardsCamera(Vector3& point)
 {
@@ -43,9 +45,9 @@ void applyHeight(CameraView& view, float raise)
         towardsCamera(view.target) += 350 * raise * ballNearness();
 }
 
-// Lowers the target so far that the ground below the point is in the picture. With a long lens, a camera that
-// followed a high ball would show nothing but the stands.
-void keepGroundInPicture(CameraView& view, Vector3 point)
+// Lowers the target so far that the ground below the point is in the picture, or only by a share of that,
+// from 0 to 1. With a long lens, a camera that followed a high ball would show nothing but the stands.
+void keepGroundInPicture(CameraView& view, Vector3 point, float share)
 {
     constexpr float kPictureHeight = 0.75f; // of its width
     constexpr float kLowest = 0.5f;         // place of that ground: half-way down from the picture's middle
@@ -55,7 +57,8 @@ void keepGroundInPicture(CameraView& view, Vector3 point)
     const float groundBelowHorizon = MATH_atan2(view.position.y, distanceOf(point));
     const SineCosine pitch = MATH_sincos(belowMiddle - groundBelowHorizon);
     const float highest = view.position.y + distanceOf(view.target) * pitch.sine / pitch.cosine;
-    view.target.y = std::min(view.target.y, highest);
+    if (view.target.y > highest)
+        view.target.y = std::lerp(view.target.y, highest, share);
 }
 
 // `widen` is -1 for the longest lens and 1 or more for the widest.
@@ -76,14 +79,15 @@ void applyZoom(CameraView& view, float widen)
         view.target.y -= 115 * widen;
     else if (style != CameraStyle::action)
         towardsCamera(view.target) += 600 * widen * ballNearness();
-    keepGroundInPicture(view, g_camera.target.point);
+    // The action style's zoom drifts between the levels. Where it passes the neutral one, the limit fades in,
+    // or else the picture would jump.
+    keepGroundInPicture(view, g_camera.target.point, std::min(-widen / kPerLevel, 1.0f));
 }
 
 } // namespace
 
 void CAMERA_applyStyleLevels(CameraView& view)
 {
-    constexpr float kPerLevel = 0.2f;
     const CameraShot shot = g_camera.shot;
     const CameraStyle style = g_camera.style;
     const bool throwIn = shot == CameraShot::throwInFar && style != CameraStyle::endToEnd;
