@@ -276,9 +276,10 @@ void AUDIO_releasePendingSfx()
     if (!s_control.isOn)
         return;
     MUSIC_resume(); // also if highlights run
+    if (!isPlayInterrupted())
+        SPEECH_restoreVolume();
     if (s_control.isPaused)
         return;
     AUDIO_releaseSfx(AudioEvent::pause);
     CHANTS_resume();
-    SPEECH_restoreVolume();
 }

@@ -2,6 +2,7 @@
 
 #include "audio/commentary/phrases.h"
 #include "audio/commentary/speech.h"
+#include "audio/control.h"
 #include "lab/audio/match_sound.h"
 #include "lab/audio/measure.h"
 #include "match/core/events.h"
@@ -81,6 +82,8 @@ TEST_F(Commentator, IsHeardInABreakButNotInAPause)
          {std::pair{MatchScreen::periodBreak, true}, {MatchScreen::pause, false}})
     {
         EVENT_post(GameEvent::matchScreenShown, ScreenEvent{screen});
+        AUDIO_suspend(); // the window loses the focus for a moment
+        AUDIO_releasePendingSfx();
         play(kFadeOfPause);
         const std::size_t begin = m_sound.room().length();
         say("halfTimeSummary.highlightsFollow");
