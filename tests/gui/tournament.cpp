@@ -4,12 +4,14 @@
 #include "db/update.h"
 #include "gui/front_end.h"
 #include "gui/screens/match_set_up/controller_sides.h"
+#include "input/devices.h"
 #include "match/line_up/sheet.h"
 #include "save/profiles.h"
 #include "system/settings.h"
 #include "tm/bridge/match_set_up.h"
 #include "tm/control/control.h"
 #include "tm/control/season_image.h"
+#include "tm/season/match_type.h"
 
 namespace
 {
@@ -121,11 +123,13 @@ TEST_F(Tournament, remembersWhoLeadsEachSide)
 // one in between.
 TEST_F(Tournament, remembersWithWhichControllerEachSideWasLed)
 {
+    TestDevices devices;
+    devices.plug(10);
+    INPUTSYS_fetch();
     using Sides = std::array<int, 2>; // of the keyboard and the first pad
     const auto remembered = []
     {
-        const auto sideOf = [](const char* request)
-        { return FEARGS_getIntOr(ask(request), "sideOfController", -1); };
+        const auto sideOf = [](const char* request) { return FEARGS_getIntOr(ask(request), "seatSide", -1); };
         return Sides{sideOf("data_side_leaders?controller=0"), sideOf("data_side_leaders?controller=1")};
     };
     const auto play = [](const Sides& sides)
@@ -149,6 +153,57 @@ TEST_F(Tournament, remembersWithWhichControllerEachSideWasLed)
     ASSERT_TRUE(start({1, 4, 4, 2})); // perhaps with other people
     EXPECT_EQ(remembered(), kUnknown);
     FE_controllerSides.fill({});
+}
+
+// Whoever has just played presses on, but the next match is a friend's.
+TEST_F(Tournament, keepsTheSeatOfTheFriendWhoseTurnItIs)
+{
+    constexpr int kFirstPad = 10, kSecondPad = 11; // the devices' ids
+    TestDevices devices;
+    devices.plug(kFirstPad);
+    devices.plug(kSecondPad);
+    INPUTSYS_fetch();
+    ASSERT_TRUE(start({0, 4, 2, 2}));
+
+    // Each pad leads a team, until the second pad's team is to play against the computer's.
+    TM::FixtureInfo next;
+    const auto sideOf = [&](int team)
+    {
+        return next.homeTeamId == team   ? FeControllerSide::kHome
+               : next.awayTeamId == team ? FeControllerSide::kAway
+                                         : FeControllerSide::kNone;
+    };
+    for (bool hasFirstLed = false, hasSecondLed = false; TM::TMFE_nextUserFixture(next);
+         TM::CompetitionControl::get().season()->recordUserResult({}))
+    {
+        const int first = sideOf(kTeams[0]), second = sideOf(kTeams[1]);
+        if (hasFirstLed && hasSecondLed && first == FeControllerSide::kNone)
+            break;
+        FE_controllerSides[1].position = first;
+        FE_controllerSides[2].position = second;
+        send("data_keep_leaders");
+        hasFirstLed |= first != FeControllerSide::kNone;
+        hasSecondLed |= second != FeControllerSide::kNone;
+    }
+    FE_controllerSides.fill({});
+    ASSERT_NE(sideOf(kTeams[1]), FeControllerSide::kNone);
+
+    const auto seatFor = [&](int asker)
+    {
+        const FeArgs reply = ask("data_side_leaders?controller=" + std::to_string(asker));
+        EXPECT_EQ(FEARGS_getIntOr(reply, "seatSide", -1), sideOf(kTeams[1]));
+        return FEARGS_getIntOr(reply, "seatController", -1);
+    };
+    EXPECT_EQ(seatFor(2), 2);
+    EXPECT_EQ(seatFor(1), 2);
+    EXPECT_EQ(seatFor(0), 0); // has led nobody yet, so he may be the same person
+    devices.unplug(kFirstPad);
+    INPUTSYS_fetch();
+    EXPECT_EQ(seatFor(1), 1); // the second pad, which the menus now call the first
+    devices.unplug(kSecondPad);
+    devices.plug(kFirstPad);
+    INPUTSYS_fetch();
+    EXPECT_EQ(seatFor(1), 1); // the friend's pad is gone
 }
 
 // Ties that are level after two legs: away goals decide them only where the player wants it.

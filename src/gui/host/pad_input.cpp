@@ -211,6 +211,20 @@ ControllerList FE_listControllers()
     return list;
 }
 
+int FE_findController(int menuNumber)
+{
+    const ControllerList controllers = FE_listControllers();
+    for (int controller = 0; controller < kPadsOfMachine; ++controller)
+        if (controllers.active[std::size_t(controller)] && menuNumber-- == 0)
+            return controller;
+    return 0;
+}
+
+int FE_menuNumberOf(int controller)
+{
+    return int(std::ranges::count(FE_listControllers().active | std::views::take(controller), true));
+}
+
 void FE_followLastControllers()
 {
     for (int machine = 0; machine < kMachines; ++machine)

@@ -48,6 +48,12 @@ struct ControllerList
 };
 ControllerList FE_listControllers();
 
+// Menus number only the controllers that are plugged in, without gaps; the keyboard is always 0. Returns the
+// keyboard if there are not so many: a pad may have been unplugged since its last key.
+int FE_findController(int menuNumber);
+// The reverse, for a controller that is plugged in.
+int FE_menuNumberOf(int controller);
+
 inline bool FE_choosingSides = false; // left and right also move the controllers between the sides
 inline bool FE_mappingScreen = false; // the controls screen shows; no keys are sent from MenuSource::any
 

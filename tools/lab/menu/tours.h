@@ -349,6 +349,17 @@ inline constexpr TourPlan kTours[] = {
      "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"},
 
+    // The keyboard and a pad each lead a side of a league. When the pad presses on after its own match, the
+    // next one is still the keyboard's.
+    {"friends", "HALF_SECONDS=5",
+     "main/title cross main/01_main down cross championship/start down cross tournament/rules left down left "
+     "up up cross tournament/teams square right square circle cross "
+     "championship/hub cross play:50 seats:h... leave "
+     "championship/hub pad:cross play:50 seats:.a.. leave "
+     "championship/hub pad:cross play:50 seats:.a.. leave "
+     "championship/hub pad:cross friendly/08_ss pad:cross play:50 seats:h... leave championship/hub",
+     false},
+
     // Against the computer; everything left to it; with a way back from the match, which keeps the squads;
     // and given up, which is asked first
     {"dream", "HALF_SECONDS=15",

@@ -1,6 +1,7 @@
 // Who leads which side in a season of several people. Each side belongs to the profile that played its last
 // match. Until the program ends, it also belongs to the controllers with which that match was played.
 
+#include "gui/host/pad_input.h"
 #include "gui/screens/match_set_up/controller_sides.h"
 #include "save/profiles.h"
 #include "shell/requests/handlers.h"
@@ -32,25 +33,51 @@ ControllersOfTeams& controllersOfTeams()
     return controllers;
 }
 
-// Returns the side of the person with this controller when the teams of two people meet: the team that he has
-// led before, or else one that nobody has led yet.
-int sideOfController(std::size_t controller)
+int teamOn(int side, const TM::FixtureInfo& match)
 {
-    const auto claimTo = [&](int team)
-    {
-        const auto& leaders = controllersOfTeams()[team];
-        return leaders.test(controller) ? 2 : leaders.none() ? 1 : 0;
-    };
+    return side == FeControllerSide::kHome ? match.homeTeamId : match.awayTeamId;
+}
+
+struct Seat
+{
+    int side, controller;
+};
+
+// Returns who leads which side when somebody asks for the next match with this controller: he himself the
+// team that he has led before, or else one that nobody has led yet. Whoever has only led other teams asks for
+// a friend, so the seat is that of the controller with which the friend has led his team. If that one is
+// unplugged, or the asker is new, the asker plays himself.
+Seat findSeat(int asker)
+{
     TM::FixtureInfo next;
     TM::TMFE_nextUserFixture(next);
-    return claimTo(next.awayTeamId) > claimTo(next.homeTeamId) ? FeControllerSide::kAway
-                                                               : FeControllerSide::kHome;
+    std::vector<int> sides; // of people
+    for (const int side : {FeControllerSide::kHome, FeControllerSide::kAway})
+        if (std::ranges::count(definition().userTeams, teamOn(side, next)) > 0)
+            sides.push_back(side);
+
+    ControllersOfTeams& controllers = controllersOfTeams();
+    for (const int side : sides)
+        if (controllers[teamOn(side, next)].test(std::size_t(asker)))
+            return {side, asker};
+    for (const int side : sides)
+        if (controllers[teamOn(side, next)].none())
+            return {side, asker};
+
+    const auto isLedByAsker = [&](const auto& team) { return team.second.test(std::size_t(asker)); };
+    const ControllerList pluggedIn = FE_listControllers();
+    if (std::ranges::any_of(controllers, isLedByAsker))
+        for (const int side : sides)
+            for (std::size_t owner = 0; owner < pluggedIn.active.size(); ++owner)
+                if (pluggedIn.active[owner] && controllers[teamOn(side, next)].test(owner))
+                    return {side, int(owner)};
+    return {sides.empty() ? FeControllerSide::kHome : sides.front(), asker};
 }
 
 // For each side of people, in the order of "userTeam": the number of its profile from 0, -1 for a guest, or
 // -2 if nobody has led it yet or his profile is deleted; and the profile's name. If the request has a
-// "controller" (0 is the keyboard, the others are pads), the reply also tells its side in a match between two
-// people.
+// "controller", with which somebody asks for the next match, the reply also has "seatSide" and
+// "seatController": who leads which side then. Controllers are numbered as the menus do.
 FeReply answerSideLeaders(const FeArgs& arguments)
 {
     constexpr int kGuest = -1, kUnknown = -2;
@@ -68,9 +95,12 @@ FeReply answerSideLeaders(const FeArgs& arguments)
                                  profile ? System::VornString::fromWide(profile->name)
                                          : System::VornString());
     }
-    const int controller = FEARGS_getIntOr(arguments, "controller", -1);
-    if (controller >= 0 && controller < int(FE_controllerSides.size()))
-        FEREPLY_addInt(reply, "sideOfController", sideOfController(std::size_t(controller)));
+    if (FEARGS_has(arguments, "controller"))
+    {
+        const Seat seat = findSeat(FE_findController(FEARGS_getInt(arguments, "controller")));
+        FEREPLY_addInt(reply, "seatSide", seat.side);
+        FEREPLY_addInt(reply, "seatController", FE_menuNumberOf(seat.controller));
+    }
     return reply;
 }
 
@@ -83,8 +113,7 @@ void keepSideLeaders(const FeArgs&)
     const std::vector<int>& teams = definition().userTeams;
     for (const int side : {FeControllerSide::kHome, FeControllerSide::kAway})
     {
-        const auto team =
-            std::ranges::find(teams, side == FeControllerSide::kHome ? next.homeTeamId : next.awayTeamId);
+        const auto team = std::ranges::find(teams, teamOn(side, next));
         const auto leader = std::ranges::find(FE_controllerSides, side, &FeControllerSide::position);
         if (team == teams.end() || leader == FE_controllerSides.end())
             continue;

@@ -205,17 +205,6 @@ bool areSidesKept()
     return s_sidesAreChosen || people > 1;
 }
 
-// Menus count only the controllers that are plugged in. Returns the keyboard if there are not so many: a pad
-// may have been unplugged since its last key.
-int padOfController(int number)
-{
-    const ControllerList pads = FE_listControllers();
-    int pad = 0;
-    while (pad < kPadsOfMachine && !(pads.active[std::size_t(pad)] && number-- == 0))
-        ++pad;
-    return pad < kPadsOfMachine ? pad : 0;
-}
-
 // Before a match of this machine alone. Other screens and modes may have emptied the sides since they were
 // chosen, so the side table is applied again. Without a choice, whoever asks for the match plays at home. In
 // a season the match has a "side", which he always leads alone.
@@ -226,7 +215,7 @@ void seatPeople(const FeArgs& arguments)
     if (FEARGS_has(arguments, "side") || !areSidesKept())
     {
         FE_controllerSides.fill({});
-        FE_controllerSides[std::size_t(padOfController(FEARGS_getInt(arguments, "controller")))] = {
+        FE_controllerSides[std::size_t(FE_findController(FEARGS_getInt(arguments, "controller")))] = {
             FEARGS_getIntOr(arguments, "side", FeControllerSide::kHome),
             idOf(GUI::ProfileManager::Get().FindByIndex(FEARGS_getInt(arguments, "profile")))};
     }
