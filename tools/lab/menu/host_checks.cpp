@@ -120,6 +120,25 @@ void checkMapping()
     expect(session.screen() == "main/01_main", "Escape goes back one screen");
 }
 
+// The next key after a pad has gone isn't meant for the question about it.
+void checkLostPad()
+{
+    MenuSession session("options/controls");
+    session.play("cross square");
+    const InputMappingBlock own = MAPPING_pack(INPUTSYS_getmappings());
+    constexpr std::pair<const char*, const char*> kQuestions[] = {{"r1 cross", "circle"},
+                                                                  {"r1 up cross left", "cross"}};
+    for (const auto& [question, key] : kQuestions) // for a button, and whether to restore all buttons
+    {
+        session.play(question);
+        session.unplugPad();
+        session.play(key);
+        expect(MAPPING_pack(INPUTSYS_getmappings()) == own, "a question about a lost pad changes no key");
+        session.plugPad();
+        session.step();
+    }
+}
+
 // The newest season is damaged: the one before it goes on, and the file stays.
 void checkDamagedSeason()
 {
@@ -354,9 +373,9 @@ bool runMenuHostChecks()
 {
     s_allHold = true;
     for (const auto check :
-         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkDamagedSeason,
-          checkPointer, checkDoubleClicks, checkFirstPresses, checkHints, checkTextLayout, checkBadFiles,
-          checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
+         {checkReplies, checkTeamHandlersWithoutEdit, checkMissingLanguage, checkMapping, checkLostPad,
+          checkDamagedSeason, checkPointer, checkDoubleClicks, checkFirstPresses, checkHints, checkTextLayout,
+          checkBadFiles, checkBackgroundLoading, checkNoFixedKeyNames, checkMemory})
         check();
     return s_allHold;
 }

@@ -115,7 +115,7 @@ void setPictureSize(const std::string& size)
 MenuSession::MenuSession(const std::string& screen, const std::string& language, bool overMatch)
 {
     RAND_seed(0); // or the same presses would lead to another draw, other news and longer lists
-    m_devices.pads.push_back({.id = 1, .name = "pad", .standard = true});
+    plugPad();
     CONTROLLERS_setdevices([this]() -> const DeviceState& { return m_devices; });
     // Set for each session, because entering a match loads all settings afresh.
     VAR_setint("NO_KIV_ASYNCH", 1);
@@ -212,6 +212,16 @@ bool MenuSession::press(std::string_view name, MenuDevice device)
         step(held ? 1 : kFramesToAnswer);
     }
     return true;
+}
+
+void MenuSession::plugPad()
+{
+    m_devices.pads.push_back({.id = 1, .name = "pad", .standard = true});
+}
+
+void MenuSession::unplugPad()
+{
+    m_devices.pads.clear();
 }
 
 void MenuSession::pointAt(KivPoint stagePoint)

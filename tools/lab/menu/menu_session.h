@@ -49,6 +49,8 @@ public:
 
     // A key is a pad button's name, such as "cross" or "r1". Returns false for an unknown name.
     bool press(std::string_view key, MenuDevice device);
+    void plugPad();
+    void unplugPad();
     void pointAt(KivPoint stagePoint);
     void click(KivPoint stagePoint);
     // Plays words such as "down cross 300,200 pad:r1 type:Ada": keys on the keyboard or the pad, clicks on
