@@ -196,12 +196,13 @@ private:
 bool Lab::checkLobbyLimits(bool brief)
 {
     LobbyService service;
+    // Before the bystander comes: the owner's commands, which these two need, hold up everybody a little.
+    bool good = hangUpBeforeAnswer(service);
+    good = crowdLogIns(service) && good;
     Bystander bystander(service.port());
-    bool good = breakConnectionLimit(service.port());
+    good = breakConnectionLimit(service.port()) && good;
     good = breakPasswordLimit(service.port()) && good;
     good = breakAccountLimit(service.port()) && good;
-    good = hangUpBeforeAnswer(service) && good;
-    good = crowdLogIns(service) && good;
     good = breakMessageLimits(service.port()) && good;
     good = breakRoomLimit(service.port()) && good;
     if (!brief)
