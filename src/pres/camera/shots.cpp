@@ -39,7 +39,7 @@ constexpr ShotRecipe walk(std::string_view entry, std::string_view waypoint = {}
 }
 
 // In the order of CameraStyle.
-constexpr std::array<StyleShots, kCameraStyles> kStyleShots = {{
+constexpr StyleShots kStyleShots[] = {
     {.entryA = "Player Pos"},
     {.entryA = "Broadcast Pos",
      .throwIn = "Broad Throw",
@@ -71,7 +71,8 @@ constexpr std::array<StyleShots, kCameraStyles> kStyleShots = {{
     {.entryA = "Tower Pos", .throwIn = "Focus Throw"},
     {Placement::zones, "Demo Main"},
     {Placement::userOrbit},
-}};
+};
+static_assert(std::size(kStyleShots) == kCameraStyles);
 
 std::optional<ShotRecipe> CAMERA_buildGeneric(CameraShot shot)
 {

@@ -15,7 +15,9 @@ constexpr float CAMERA_degrees(float degrees)
     return degrees * kRadiansPerTurn / 360;
 }
 
-// How the user likes the match to be shown: the values of OPTIONS/CAMERA.
+// How the user likes the match to be shown: the values of OPTIONS/CAMERA. Profiles store these numbers, so a
+// new style goes behind the last one. It also needs its shots (pres/camera/shots.cpp), a higher limit in
+// content/settings/camera.ini, and a name in the list of content/movies/options/game.movie.
 enum class CameraStyle : std::uint8_t
 {
     playerPosition,
@@ -31,7 +33,7 @@ enum class CameraStyle : std::uint8_t
     demo,
     userOrbit
 };
-inline constexpr int kCameraStyles = 12;
+inline constexpr int kCameraStyles = int(CameraStyle::userOrbit) + 1;
 
 struct CameraView
 {

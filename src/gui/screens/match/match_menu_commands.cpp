@@ -105,8 +105,10 @@ void setExtraTime(const FeArgs& arguments)
 
 // ---- The camera
 
-// By their places in the menu.
-constexpr int kStylesInMenu[] = {8, 5, 2, 1, 7};
+// By their places in a menu of five cameras. The options screen offers all styles and changes the setting
+// itself, without this command.
+constexpr CameraStyle kStylesInMenu[] = {CameraStyle::tele, CameraStyle::action, CameraStyle::endToEnd,
+                                         CameraStyle::broadcast, CameraStyle::side};
 
 void setCamera(const FeArgs& arguments)
 {
@@ -115,7 +117,7 @@ void setCamera(const FeArgs& arguments)
         return;
     const auto levelOf = [&](const char* name)
     { return std::clamp(FEARGS_getInt(arguments, name) / kMenuStepsOfLevel, 0, kHighestCameraLevel); };
-    VAR_setint("OPTIONS/CAMERA", kStylesInMenu[choice]);
+    VAR_setint("OPTIONS/CAMERA", int(kStylesInMenu[choice]));
     VAR_setint("OPTIONS/CAMERA_HEIGHT", levelOf("height"));
     VAR_setint("OPTIONS/CAMERA_ZOOM", levelOf("zoom"));
     CAMERA_applyOptions();
