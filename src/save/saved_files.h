@@ -2,8 +2,9 @@
 // running season. Whoever changes one marks it, and SaveChanges writes all marked ones in the background.
 //
 //     auto& files = GUI::GuioStatus::Get();
-//     files.AddEntry(SaveType::tournament, {}, name, TIME_stamp()); // a new one; its file comes with the
-//     save … files.UpdateEntry(id, name, false);                           // it has changed
+//     files.AddEntry(SaveType::tournament, {}, name, TIME_stamp()); // a new one, without a file yet
+//     …
+//     files.UpdateEntry(id, name, false); // it has changed
 //     GUI::GUIO::Get().SaveChanges();
 //
 // Main thread only.

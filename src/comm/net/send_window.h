@@ -9,9 +9,8 @@
 class SendWindow
 {
 public:
-    static constexpr std::uint32_t kFirstNumber =
-        101;                            // the numbers below mark requests, replies and the like
-    static constexpr int kBytes = 2048; // on their way at once
+    static constexpr std::uint32_t kFirstNumber = 101; // lower ones mark requests, replies and the like
+    static constexpr int kBytes = 2048;                // on their way at once
 
     SendWindow(int largestPacket, int slots) : m_packets(largestPacket, slots) {}
 

@@ -7,6 +7,7 @@
 
 #include "comm/net/ip_transport.h"
 
+// Makes a TransportSrp. A TransportUdp comes from TransportCreateUdp2().
 std::unique_ptr<Transport> TransportCreateUdp(int largestPacket, int receiveSlots, int sendSlots);
 
 class TransportSrp final : public IpTransport

@@ -12,6 +12,7 @@
 #include "comm/net/ip_transport.h"
 #include "comm/net/send_window.h"
 
+// Makes a TransportUdp. A TransportSrp comes from TransportCreateUdp().
 std::unique_ptr<Transport> TransportCreateUdp2(int largestPacket, int receiveSlots, int sendSlots);
 
 class TransportUdp final : public IpTransport

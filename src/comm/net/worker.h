@@ -12,8 +12,8 @@
 
 using NetLock = Lock; // the lock of one network object; the thread that holds it may take it again
 
-using NetTick =
-    std::uint32_t; // milliseconds since some fixed moment; wraps around, so compare differences only
+// Milliseconds since some fixed moment. They wrap around, so only differences can be compared.
+using NetTick = std::uint32_t;
 NetTick NetNow();
 
 using NetIdleCallback = void (*)(void* context);

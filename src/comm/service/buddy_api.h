@@ -81,7 +81,7 @@ public:
 
     // The login text is "name:$key", "name:password" or a key alone. The user name is "/resource", or the
     // whole name if the login text has none. Without an answer after so many seconds, the callback is told
-    // kTimedOut.
+    // State::timedOut.
     void connect(std::string_view host, std::uint16_t port, int seconds, std::string_view login,
                  std::string_view user, Callback onState);
     void disconnect();

@@ -3,7 +3,7 @@
 // position in every frame:
 //
 //     SGR_setModelLight(set, LIGHTS_applyToModel(gStadiumLighting, position),
-//     gStadiumLighting.irradianceScale);
+//                       gStadiumLighting.irradianceScale);
 #pragma once
 
 #include "render/format/light_files.h"

@@ -1,5 +1,8 @@
 // The names of all requests that a menu may send to the game. The movie compiler refuses any other name, and
 // the handlers (handlers.h) are kept in the order of these tables.
+//
+// Only about three in five of them are sent by a screen. Before you change a handler, search content/movies/
+// for its name: if it isn't there, the screens use another request for the same purpose.
 #pragma once
 
 #include <optional>

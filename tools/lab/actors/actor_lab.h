@@ -1,8 +1,9 @@
 // What the scenes and checks of `lab actors` share. Each of them registers itself:
 //
-//     static const Lab::ActorScene kScene("run", "what it shows", [](Lab::Drill& drill, Lab::Trace& trace) {
-//     … }); static const Lab::ActorCheck kCheck("arriving", [](Lab::Drill& drill, Lab::Findings& findings) {
-//     … });
+//     static const Lab::ActorScene kScene("run", "what it shows",
+//                                         [](Lab::Drill& drill, Lab::Trace& trace) { … });
+//     static const Lab::ActorCheck kCheck("arriving",
+//                                         [](Lab::Drill& drill, Lab::Findings& findings) { … });
 #pragma once
 
 #include "lab/actors/trace.h"

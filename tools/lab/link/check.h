@@ -1,7 +1,7 @@
 // The checks of lab link. Any file of this folder adds its own:
 //
-//     static const Lab::LinkCheck kRedial("a dropped call is dialled again", [](bool brief) { … return
-//     Lab::Outcome::good; });
+//     static const Lab::LinkCheck kRedial("a dropped call is dialled again",
+//                                         [](bool brief) { … return Lab::Outcome::good; });
 #pragma once
 
 #include "platform/sockets.h"

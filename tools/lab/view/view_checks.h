@@ -1,7 +1,7 @@
 // The checks of `lab view --check` and `lab weather --check`. Each registers itself from its own file:
 //
-//     static const Lab::ViewCheck kCheck("what must hold", [](Lab::ViewCheck::Form form) { … return passed;
-//     },
+//     static const Lab::ViewCheck kCheck("what must hold",
+//                                        [](Lab::ViewCheck::Form form) { … return passed; },
 //                                        Lab::ViewCheck::Subject::weather);
 //
 // A check runs on the real driver, off the screen. The renderer is up at 1280 x 720; the check enters its own

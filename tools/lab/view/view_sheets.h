@@ -1,8 +1,8 @@
 // Sheets of pictures that `lab view NAME` shows beside its single shots. Each registers itself from its own
 // file:
 //
-//     static const Lab::ViewSheet kSheet("rain", "rain by day and night", [](const Lab::Arguments& arguments)
-//     { … return tiles; });
+//     static const Lab::ViewSheet kSheet("rain", "rain by day and night",
+//                                        [](const Lab::Arguments& arguments) { … return tiles; });
 #pragma once
 
 #include "forge/shape/picture.h"
