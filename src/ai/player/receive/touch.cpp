@@ -92,7 +92,7 @@ static std::uint32_t strikeShot(MatchPlayer& player, const ReceivePlan& plan, co
 
 // A header or volley sends the ball on with the pace that it bounces off with. Returns false when the ball
 // moves away too fast to be struck.
-static bool AI_playSpinKick(const MatchPlayer& player, const KickPlan& kick, std::uint32_t flags)
+static bool playSpinKick(const MatchPlayer& player, const KickPlan& kick, std::uint32_t flags)
 {
     constexpr float widestSwing = 110 / 360.0f, swingSpeed = 4, restitution = 0.6f, grip = 0.6f;
     constexpr float passLength = 640, hardestPass = 2, lobLength = 1280, hardestLob = 2.5f;
@@ -133,7 +133,7 @@ static void strikePass(MatchPlayer& player, const KickPlan& kick)
 {
     const bool toSomebody = kick.receiver && kick.receiver->team == player.team;
     const std::uint32_t flags = toSomebody ? kKickPass : std::uint32_t(kick.kind);
-    if (kick.deflected && AI_playSpinKick(player, kick, flags))
+    if (kick.deflected && playSpinKick(player, kick, flags))
         return;
     if (kick.kind == KickKind::groundPass)
         return BALL_kickToTarget(kick.target, kick.frames, player, flags);

@@ -72,7 +72,7 @@ void CHAT_sendLine(const std::string& text)
         CHAT_addLine(line);
 }
 
-void CHAT_sendHeld()
+void sendHeldLines()
 {
     if (s_chat && !s_chat->held.empty() && (NETWORK_isNameKnown() || isHoldOver()))
         for (const std::string& text : std::exchange(s_chat->held, {}))
@@ -95,7 +95,7 @@ void CHAT_receive()
 void OLFE_update()
 {
     CHAT_receive();
-    CHAT_sendHeld();
+    sendHeldLines();
     if (!s_chat || !s_chat->takesKeys)
         return;
     const std::uint32_t key = INPUTSYS_getframe().machines[INPUTSYS_thisMachine].typed;
