@@ -1,4 +1,5 @@
-// The tours that `lab menu --tour` can take. A tour is a list of words:
+// The tours that `lab menu --tour` can take. A tour is a list of words, each of which has a row in
+// tour_words.cpp:
 //     folder/screen     waits until that screen shows, and writes its picture
 //     play:600          lets the match run so many steps; it runs on through its introduction
 //     play:screen       lets the match run until it opens a screen
@@ -50,6 +51,7 @@
 //     die               ends the program at once, as if it were killed
 //     cut               pulls out the cable of the first guest
 //     cut:2             plugs it in again after so many seconds
+//     block             closes the port of matches, as a router does that forwards nothing
 //     hang:9            lets the game stand still for so many seconds, while its link still answers
 //     escape            waits until other machines are missing, and presses Escape until the game goes on
 //     giveup            waits until Escape ends the link to a missing machine, and presses it
@@ -71,8 +73,8 @@ namespace Lab
 struct TourPlan
 {
     std::string_view name, settings, words;
-    bool isDrawn =
-        true; // which takes most of the time, but makes frames as long as a press needs over a match
+    // Drawing takes most of the time, but makes frames as long as a press needs over a match.
+    bool isDrawn = true;
 };
 
 inline constexpr TourPlan kTours[] = {
