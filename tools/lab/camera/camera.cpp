@@ -1,6 +1,7 @@
 // lab camera: draws every shot of a style, and measures how well the styles follow whole matches.
 
 #include "pres/camera/camera.h"
+#include "audio/position.h"
 #include "lab/camera/projection.h"
 #include "lab/camera/stands.h"
 #include "lab/expect.h"
@@ -140,6 +141,8 @@ public:
         good &= expectWithin("  ball in the picture or above 12 m, % of open play", percent(m_ballSeen),
                              isInMenu(style) ? 99 : 0, 100);
         good &= expectWithin("  jumps of the picture", float(m_jumps), 0, 0);
+        good &=
+            expectWithin("  steps in which the ball is heard on the wrong side", float(m_heardWrongly), 0, 0);
         if (forPlaying && defaultLevels)
         {
             good &= expectWithin("  player at the ball 3.5 to 12 % high, %", percent(m_wellSized), 90, 100);
@@ -200,6 +203,8 @@ private:
         const auto foot = project(view, ground), head = project(view, ground + Vector3{0, kPlayerHeight, 0});
         const double height = foot && head ? (head->y - foot->y) / 2 : 0;
         m_wellSized += height >= 0.035 && height <= 0.12;
+        if (foot)
+            compareSound(ball, *foot);
         for (const MatchPlayer& player : match().players)
             m_playersSeen += isInPicture(view, PLAYER_getPosition(player) + Vector3{0, kPlayerHeight / 2, 0});
 
@@ -211,6 +216,15 @@ private:
         m_jerks += m_stepsInShot > kLongestBlend && change >= kLargestJerk;
         // A camera that follows a hard shot may slide as far, but not all of a sudden.
         m_jumps += std::min(length, change) > kLargestSlide && isSameSight(m_previous, view);
+    }
+
+    // The ball must be heard from the half of the picture in which it is seen.
+    void compareSound(const Vector3& ball, const Point& seen)
+    {
+        constexpr float kNearMiddle = 0.1f; // of half the picture's width
+        constexpr int kHalfTurn = 32768;
+        const bool isHeardRight = AUDIO_positionfromcamera(ball).angle < kHalfTurn;
+        m_heardWrongly += std::fabs(seen.x) > kNearMiddle && isHeardRight != (seen.x > 0);
     }
 
     // Tells whether both views look down on the pitch from about the same side, so that a cut from one to the
@@ -229,7 +243,8 @@ private:
     Point m_slide{};
     int m_stepsInShot = 0, m_steps = 0, m_ballSeen = 0, m_wellSized = 0, m_playersSeen = 0, m_jerks = 0,
         m_jumps = 0;
-    int m_allSteps = 0, m_broken = 0, m_hiddenTakers = 0, m_missingPlayers = 0, m_hiddenSubjects = 0;
+    int m_allSteps = 0, m_broken = 0, m_hiddenTakers = 0, m_missingPlayers = 0, m_hiddenSubjects = 0,
+        m_heardWrongly = 0;
 };
 
 // A scripted person plays, by keys and by pad in turn.

@@ -104,6 +104,8 @@ int factOfMatch(std::string_view name)
         {"awayfirst", TEAMSHEET_get(1).firstLegGoals},
         {"people", match().teams[0].humanControllers},
         {"awaypeople", match().teams[1].humanControllers},
+        {"ownplays", MATCH_setup.setPlayChoices[0].has_value()},
+        {"awayownplays", MATCH_setup.setPlayChoices[1].has_value()},
         {"unplugged", FE_matchMenu.pulledController},
         {"shared", isSideShared()},
         {"subsleft", SUBST_getRemaining(0)},

@@ -16,6 +16,7 @@ namespace Lab
 // leg, homefirst, awayfirst   1 or 2 in a tie over two legs, and the first leg's goals
 // afterlegs         how a tie over two legs goes on that is level (ExtraTime)
 // people, awaypeople   how many play for each side
+// ownplays, awayownplays   1 if the side has a profile's own set plays
 // unplugged         the number of the pad that the pause names
 // shared            whether two share the home side by lines
 // swapped           how many kickers of the home side don't come in the proposed order

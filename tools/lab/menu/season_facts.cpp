@@ -292,6 +292,8 @@ std::vector<std::string> compareNextMatch()
     compare("ground", s_shownMatch.ground);
     compare("people", s_shownMatch.side == 0);
     compare("awaypeople", s_shownMatch.side == 1);
+    compare("ownplays", s_shownMatch.side == 0);
+    compare("awayownplays", s_shownMatch.side == 1);
     std::set<int> starters;
     for (const PlayerRef player : match().teams[s_shownMatch.side].onPitch())
         starters.insert(player->id);

@@ -168,7 +168,7 @@ inline constexpr TourPlan kTours[] = {
      "wait:10 profile/files see:number=2 see:r1c1=Bo see:r2c1=P_1"},
     // A replay is saved in one match, and shown after it.
     {"replay", "",
-     "main/title cross main/01_main cross friendly/teams right cross friendly/teams down circle cross "
+     "main/title cross main/01_main cross friendly/teams right circle cross friendly/teams down cross "
      "friendly/match cross play:1500 plain play:1000 game_replay_enter play:10 game_replay_save wait:40 "
      "game_replay_exit play:10 leave "
      "main/01_main down down down down down down cross profile/list r1 profile/record r1 profile/plays r1 "
@@ -176,8 +176,8 @@ inline constexpr TourPlan kTours[] = {
      "play:10 "
      "game_replay_frewind "
      "play:60 "
-     "wait:10 home:1318 away:1330 game_replay_exit profile/files triangle "
-     "main/01_main cross friendly/teams cross friendly/teams circle cross friendly/match "
+     "wait:10 home:1318 away:1330 homekit:1 awaykit:0 game_replay_exit profile/files triangle "
+     "main/01_main cross friendly/teams circle cross friendly/teams cross friendly/match "
      "cross "
      "play:1500 plain leave main/01_main"},
 

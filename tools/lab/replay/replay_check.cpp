@@ -28,7 +28,7 @@ namespace
 
 struct ReplayTally
 {
-    int deadKeys = 0; // that do nothing in the viewer
+    int wrongKeys = 0; // viewers whose keys wind the wrong way, or not at the right pace
     int compared = 0, wrongPoses = 0;
     float farthestPlace = 0; // units
     int shortestRing = INT_MAX;
@@ -221,14 +221,16 @@ float holdViewerKey(std::size_t scanCode)
 // the replay ends.
 bool isLeftAsBefore(HeadlessMatch& played, ReplayTally& tally)
 {
-    constexpr std::size_t kRewindKey = 16, kForwardKey = 31; // Q and S
+    constexpr std::size_t kQ = 16, kW = 17, kA = 30, kS = 31; // scan codes
     constexpr int kStepsAMode = 50;
     const MatchPlaces before = MatchPlaces::present();
     FEREPLAY::enterViewer();
     if (!FEREPLAY::isActive())
         return false;
-    tally.deadKeys += holdViewerKey(kRewindKey) >= 0;
-    tally.deadKeys += holdViewerKey(kForwardKey) <= 0;
+    const float fastRewind = holdViewerKey(kQ), slowRewind = holdViewerKey(kW),
+                slowForward = holdViewerKey(kA), fastForward = holdViewerKey(kS);
+    tally.wrongKeys +=
+        !(fastRewind < slowRewind && slowRewind < 0 && slowForward > 0 && fastForward > slowForward);
     for (const char* const command : {"game_replay_frewind", "game_replay_play", "game_replay_next_cam"})
     {
         KIVINTEGRATION_doCommand(command, "");
@@ -298,7 +300,7 @@ bool checkReplays(const std::vector<std::string>& settings, int matches)
                          100 * float(tally.sketchedReplays) / float(std::max(tally.goalReplays, 1)),
                          areManyGoals ? 5 : 0, areManyGoals ? 50 : 100);
     good &= expectWithin("matches that the viewer disturbed", float(disturbed), 0, 0);
-    good &= expectWithin("keys that do not wind the viewer's replay", float(tally.deadKeys), 0, 0);
+    good &= expectWithin("viewers whose keys wind the wrong way or pace", float(tally.wrongKeys), 0, 0);
     good &= expectWithin("goals that the reel lacks", float(tally.missingGoals), 0, 0);
     good &= expectWithin("moments that the reel keeps", float(tally.keptMoments), 1, 1e9f);
     good &= expectWithin("of these, kept before", float(tally.repeatedMoments), 0, 0);
