@@ -12,6 +12,7 @@
 #include "ai/team/tactics/support.h"
 #include "ai/team/tactics/view.h"
 #include "anim/match_animation.h"
+#include "input/input_system.h"
 #include "lab/decide/situations.h"
 #include "match/ball/possession.h"
 #include "match/body/body_parts.h"
@@ -255,6 +256,29 @@ TEST_F(Tactics, ControlMovesToTheBestDefenderAsTheSettingsAllow)
         match().state.clock.frame++;
         EXPECT_EQ(TACTICS_recentAutoSwitch(*controller.player), expected.has_value());
     }
+}
+
+TEST_F(Tactics, APressMadeBeforeThePersonSawAnAutomaticSwitchDoesNotSwitchAgain)
+{
+    const struct
+    {
+        int framesSinceSwitch;
+        std::uint16_t age; // of the press, which has come over a link
+        bool switches;
+    } cases[] = {{10, 0, false}, {30, 0, true}, {30, 14, false}};
+    for (const auto& [framesSinceSwitch, age, switches] : cases)
+    {
+        arrange(400, 500);
+        MatchController& controller = control(stage.defender(kLeftStriker));
+        match().state.clock.frame += 200;
+        ASSERT_TRUE(TACTICS_autoSwitch(*controller.player, SwitchKind::automatic));
+        match().state.clock.frame += framesSinceSwitch;
+        INPUTSYS_setexchange([&](MachineBlock (*)()) { return InputFrame{{MachineBlock{.age = age}}}; });
+        INPUTSYS_fetch();
+        EXPECT_EQ(TACTICS_autoSwitch(*controller.player), switches) << framesSinceSwitch << ' ' << age;
+    }
+    INPUTSYS_setexchange(nullptr);
+    INPUTSYS_fetch();
 }
 
 TEST_F(Tactics, AHumanWhoCallsGetsASecondDefenderAndKeepsHisPlayer)

@@ -10,6 +10,7 @@
 #include "match/control/handover.h"
 #include "match/control/prompt.h"
 #include "match/control/stick.h"
+#include "match/control/waiting_press.h"
 #include "match/core/search.h"
 #include "system/settings.h"
 
@@ -180,8 +181,8 @@ bool TACTICS_autoSwitch(MatchPlayer& player, SwitchKind kind, float strength)
                 bestScore = score;
             }
     // A press that comes just after an automatic switch was meant for the same purpose.
-    const bool justSwitched =
-        controller.movedByTactics && match().state.clock.frame - controller.moveFrame < doubleSwitchFrames;
+    const bool justSwitched = controller.movedByTactics &&
+                              CONTROL_getSeenFrame(controller) - controller.moveFrame < doubleSwitchFrames;
     const float ownScore = scorer.TACTICS_switchScore(player);
     if (!best ||
         (kind == SwitchKind::manual ? justSwitched && ownScore < bestScore : ownScore * strength < bestScore))
