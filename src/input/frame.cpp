@@ -58,8 +58,8 @@ static PadBlock clamped(PadBlock pad)
 
 void INPUTFRAME_clamp(InputFrame& frame)
 {
-    // So old is a record over the slowest link that can be played over. One that was read before the match
-    // began would seem much older.
+    // In match frames. Over the slowest link that can still be played over, records are this old. One that
+    // was read before the match began would seem much older.
     constexpr std::uint16_t oldest = 50;
     for (MachineBlock& machine : frame.machines)
     {
