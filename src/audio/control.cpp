@@ -257,8 +257,7 @@ void AUDIO_leaveMatch()
     AUDIO_stopLoops();
     AUDIO_removeBanks();
     SPEECH_freeBanks();
-    MUSIC_stopStream();
-    MUSIC_start(); // for the menus
+    MUSIC_leaveMatch();
 }
 
 void AUDIO_suspend()

@@ -3,6 +3,8 @@
 #include "audio/commentary/phrases.h"
 #include "audio/commentary/speech.h"
 #include "audio/control.h"
+#include "audio/music/music.h"
+#include "audio/stream.h"
 #include "lab/audio/match_sound.h"
 #include "lab/audio/measure.h"
 #include "match/core/events.h"
@@ -91,6 +93,25 @@ TEST_F(Commentator, IsHeardInABreakButNotInAPause)
         EXPECT_EQ(Lab::levelOf(m_sound.room().heard(begin)) > kSilence, isHeard) << int(screen);
         EVENT_post(GameEvent::matchScreenClosed, ScreenEvent{screen});
     }
+}
+
+// At full time he goes on behind the menu, from which the match can be left.
+TEST_F(Commentator, LeavesTheMenusTheirMusicAtFullVolumeIfHeIsInterrupted)
+{
+    const auto volumeInMenus = []
+    {
+        AUDIO_leaveMatch();
+        MUSIC_playSong(0, 0);
+        return AUDIO_streamStatus(MUSIC_sharedStream());
+    };
+    const int usual = volumeInMenus();
+    AUDIO_enterMatch();
+    play(1);
+    say("verdict.drawnGoalless");
+    play(20);
+    EXPECT_TRUE(SPEECH_isSpeaking());
+    EXPECT_GT(usual, 0);
+    EXPECT_EQ(volumeInMenus(), usual);
 }
 
 TEST_F(Commentator, IsSilentInPractice)

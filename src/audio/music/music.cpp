@@ -302,3 +302,10 @@ void MUSIC_registerEvents()
     EVENT_register(GameEvent::speechStarted, [](GameEvent, const EventPayload&) { setDucked(true); });
     EVENT_register(GameEvent::speechEnded, [](GameEvent, const EventPayload&) { setDucked(false); });
 }
+
+void MUSIC_leaveMatch()
+{
+    s_music.duckFactor = 1; // the commentator may have been interrupted, and nothing reports that any more
+    MUSIC_stopStream();
+    MUSIC_start();
+}

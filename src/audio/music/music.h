@@ -42,3 +42,4 @@ bool MUSIC_ownsSharedStream();
 
 // Called at match entry: plays music with the highlights, and lowers its volume while the commentator speaks.
 void MUSIC_registerEvents();
+void MUSIC_leaveMatch(); // stops the match's music and begins that of the menus
