@@ -93,6 +93,7 @@ struct SimulatedTeam
     std::vector<int> pendingSubstitutions; // minutes left for each substitute who still has to come on
     int goals = 0, opponentGoals = 0;
     int side = 0;
+    int shotsFaced = 0; // on target, without those that shareGoals() adds so that each goal has its shot
     int cardsDrawn = 0; // also those of substitutes who then don't come on
 
     int totalGoalWeight() const { return players.empty() ? 0 : players.back().goalWeight; }
@@ -185,8 +186,8 @@ void rollMinutes(SimulatedTeam& team, SquadPlayer& player, std::size_t slot, boo
     player.report.minutes = minutes;
 }
 
-void rollPlay(const SimulatedTeam& team, SquadPlayer& player, const PlayerProfile& profile, int& goalTotal,
-              int& assistTotal)
+void rollPlay(const SimulatedTeam& team, SimulatedTeam& opponent, SquadPlayer& player,
+              const PlayerProfile& profile, int& goalTotal, int& assistTotal)
 {
     using enum Skill;
     constexpr double perMinute = 1.0 / 90;
@@ -235,6 +236,7 @@ void rollPlay(const SimulatedTeam& team, SquadPlayer& player, const PlayerProfil
                        accuracy(weightedSkill(
                            {{tackling, 70}, {awareness, 15}, {marking, 15}, {ballControl, 10}}, profile)));
     player.points += 2 * report.shotsOnTarget + report.successfulPasses + report.successfulTackles;
+    opponent.shotsFaced += report.shotsOnTarget;
 }
 
 std::vector<SquadPlayer> readMatchSquad(int teamId)
@@ -256,7 +258,7 @@ std::vector<SquadPlayer> readMatchSquad(int teamId)
     return players;
 }
 
-void simulatePlayers(SimulatedTeam& team)
+void simulatePlayers(SimulatedTeam& team, SimulatedTeam& opponent)
 {
     constexpr int fullMorale = 75;
     int goalTotal = 0, assistTotal = 0;
@@ -284,7 +286,7 @@ void simulatePlayers(SimulatedTeam& team)
         report.morale = std::clamp(fullMorale + moraleSwing(team.goals - team.opponentGoals), 0, 100);
         report.matchRating = averageMatchRating(id, 2 + draw(3));
         report.fatigue = std::clamp(profile->fatigue + 15 + draw(20), 0, 100);
-        rollPlay(team, player, *profile, goalTotal, assistTotal);
+        rollPlay(team, opponent, player, *profile, goalTotal, assistTotal);
     }
 }
 
@@ -346,9 +348,9 @@ void addUpPlayers(SimulatedTeam& team)
     }
 }
 
-void setKeepers(SimulatedTeam& team, const SimulatedTeam& opponent)
+void setKeepers(SimulatedTeam& team)
 {
-    team.report.saves = std::max(opponent.report.shotsOnTarget - team.opponentGoals, 0);
+    team.report.saves = std::max(team.shotsFaced - team.opponentGoals, 0);
     for (SquadPlayer& player : team.players)
         if (player.position == 0 && player.report.minutes)
         {
@@ -403,7 +405,7 @@ void recordSimulatedMatch(const Fixture& fixture)
         SimulatedTeam& team = teams[side];
         team.players = readMatchSquad(team.report.teamId);
         fillTeamReport(team, side ? 40 + awayGain : 60 - awayGain);
-        simulatePlayers(team);
+        simulatePlayers(team, teams[1 - side]);
         shareGoals(team);
         addUpPlayers(team);
         if (suspensionsServed)
@@ -411,7 +413,7 @@ void recordSimulatedMatch(const Fixture& fixture)
     }
     for (SimulatedTeam& team : teams)
     {
-        setKeepers(team, teams[1 - team.side]);
+        setKeepers(team);
         for (const SquadPlayer& player : team.players)
             updatePlayerStats(player.report);
     }
