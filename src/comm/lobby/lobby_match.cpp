@@ -320,28 +320,27 @@ void returnToLobby()
         beginReturn(s_game->persona);
 }
 
-// Whoever closes the window, over the result for example, still has a match to report. A lobby that doesn't
-// answer only holds him up for a moment.
+// Whoever closes the window, over the result for example, still has a match to report, or that an arranged
+// one has never begun. A lobby that doesn't answer only holds him up for a moment.
 void reportBeforeEnd()
 {
     constexpr int kLongestWait = 5 * TIMER_getfrequency();
     const std::uint32_t began = TIMER_getticks();
-    returnToLobby();
+    if (const ArrangedMatch& arranged = CommLobby::Get().Match(); arranged.awaitsReport)
+        beginReturn(arranged.self());
+    else
+        returnToLobby();
     while (s_return && !s_return->hasReported() && int(TIMER_getticks() - began) < kLongestWait)
         TIMER_wait(1);
     SYNCTASK_remove(updateReturn);
     s_return.reset(); // so that the way out through the menus doesn't wait again
 }
 
-// The window may also be closed in the menus, while the session is still on its way back, or before an
-// arranged match has begun.
+// The window may also be closed in the menus, while the session is still on its way back.
 void reportBeforeMenusEnd()
 {
-    if (!FE_quitRequested)
-        return;
-    if (const ArrangedMatch& match = CommLobby::Get().Match(); match.awaitsReport)
-        beginReturn(match.self());
-    reportBeforeEnd();
+    if (FE_quitRequested)
+        reportBeforeEnd();
 }
 
 // Without menus, the program may end with the match.
