@@ -251,8 +251,9 @@ void CommLobby::enterLobby(std::string_view reply)
     ConnectionCheck::get().readSettings(*this);
     m_locator = std::make_unique<ZeZeza>();
     m_locator->advertise(Persona(), kLocatorName);
+    for (MatchReport& report : m_reports) // of earlier sessions
+        deliver(report);
     ReportNoMatch(); // whoever is here doesn't play the last match any more
-    deliverReports();
 }
 
 bool CommLobby::CreatePersona(const std::string& name, int timeOut)

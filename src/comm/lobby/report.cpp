@@ -85,7 +85,7 @@ void CommLobby::ReportNoMatch()
         return;
     m_match.ranked = false; // and then it counts for neither, whatever the opponent reports
     m_reports.push_back({.account = m_match.account, .text = describeMatch({}, 0)});
-    deliverReports();
+    deliver(m_reports.back());
 }
 
 void CommLobby::SendGameStatsToServer()
@@ -97,37 +97,33 @@ void CommLobby::SendGameStatsToServer()
     }
     m_reports.push_back(*std::exchange(m_playedMatch, std::nullopt));
     m_wasReportRefused = false;
-    deliverReports();
+    deliver(m_reports.back());
 }
 
 // A report stays on the list until the lobby has answered, so it outlives a lost connection.
-void CommLobby::deliverReports()
+void CommLobby::deliver(MatchReport& report)
 {
-    if (m_state < LobbyState::idle)
+    // Somebody else may have logged in since, or this player at another lobby.
+    if (m_state < LobbyState::idle || report.account != accountAddress())
         return;
-    for (MatchReport& report : m_reports)
+    // A lobby that knows the report from before refuses it, too.
+    const bool isRepeated = std::exchange(report.mayBeStored, true);
+    const auto takeAnswer = [this, isRepeated, text = report.text](const LobbyApi::Event& event)
     {
-        if (report.account != accountAddress()) // somebody else has logged in, or at another lobby
-            continue;
-        // A lobby that knows the report from before refuses it, too.
-        const bool isRepeated = std::exchange(report.mayBeStored, true);
-        const auto takeAnswer = [this, isRepeated, text = report.text](const LobbyApi::Event& event)
+        const auto answered = std::ranges::find(m_reports, text, &MatchReport::text);
+        if (answered == m_reports.end())
+            return;
+        if (event.status == LobbyError::kNotStored)
         {
-            const auto answered = std::ranges::find(m_reports, text, &MatchReport::text);
-            if (answered == m_reports.end())
-                return;
-            if (event.status == LobbyError::kNotStored)
-            {
-                answered->mayBeStored = false;
-                return;
-            }
-            m_wasReportRefused |= event.status == LobbyError::kNoSuchMatch && !isRepeated;
-            m_reports.erase(answered);
-        };
-        if (m_client->request(LobbyCommand::kRank, report.text, takeAnswer) >= 0)
-            PRINT_message("CommLobby::SendGameStatsToServer: Stats has been submitted to the server: %s\n",
-                          TagMessageWithoutSecrets(report.text).c_str());
-    }
+            answered->mayBeStored = false;
+            return;
+        }
+        m_wasReportRefused |= event.status == LobbyError::kNoSuchMatch && !isRepeated;
+        m_reports.erase(answered);
+    };
+    if (m_client->request(LobbyCommand::kRank, report.text, takeAnswer) >= 0)
+        PRINT_message("CommLobby::SendGameStatsToServer: Stats has been submitted to the server: %s\n",
+                      TagMessageWithoutSecrets(report.text).c_str());
 }
 
 } // namespace Comm

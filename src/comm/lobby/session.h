@@ -257,6 +257,11 @@ private:
         std::string text;
         bool changed = false;
     };
+    struct MatchReport
+    {
+        std::string account, text;
+        bool mayBeStored = false; // it was sent, and no answer has come
+    };
 
     static constexpr std::string_view kLocatorName = "YXES4311HL9"; // under which players find each other
 
@@ -291,7 +296,7 @@ private:
     void callOffMatchWith(const std::string& opponent);
     void refuseLateMatch();
     std::string describeMatch(const OnlineMatchRecord& record, int hostsMachine) const;
-    void deliverReports();
+    void deliver(MatchReport& report);
     std::string accountAddress() const; // "name@server:port"
 
     std::optional<ServerKeys> m_keys;
@@ -326,11 +331,6 @@ private:
     LobbyTournament m_tournament;
     ArrangedMatch m_match;
 
-    struct MatchReport
-    {
-        std::string account, text;
-        bool mayBeStored = false; // it was sent, and no answer has come
-    };
     bool m_wasReportRefused = false;
     std::optional<MatchReport> m_playedMatch;
     std::vector<MatchReport> m_reports;
