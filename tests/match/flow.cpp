@@ -193,7 +193,8 @@ TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)
     EXPECT_TRUE(state.flags & kMatchHalted);
 
     // Presses put off the end of a pause, but not for ever.
-    pressed.machines[0].pads[0] = {.flags = PadBlock::present | PadBlock::analogue, .stickX = kStickCentre};
+    pressed.machines[0].pads[0] = {
+        .flags = PadBlock::present | PadBlock::analogue, .stickX = kStickCentre, .stickY = 0};
     INPUTSYS_fetch();
     run(4400);
     EXPECT_TRUE(state.flags & kMatchHalted);
