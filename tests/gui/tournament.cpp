@@ -163,6 +163,8 @@ TEST_F(Tournament, keepsTheSeatOfTheFriendWhoseTurnItIs)
     devices.plug(kFirstPad);
     devices.plug(kSecondPad);
     INPUTSYS_fetch();
+    FE_controllerSides.fill({});
+    RAND_seed(6); // or the game would take this season for one of an earlier test, with other leaders
     ASSERT_TRUE(start({0, 4, 2, 2}));
 
     // Each pad leads a team, until the second pad's team is to play against the computer's.
