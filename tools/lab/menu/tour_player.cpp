@@ -136,6 +136,7 @@ void TourPlayer::finish()
 
 void TourPlayer::plugPads()
 {
+    m_devices.pads.clear();
     for (const int id : {1, 2, 3})
         m_devices.pads.push_back({.id = id, .name = "pad", .standard = true});
 }

@@ -35,8 +35,9 @@ private:
 
     static constexpr std::string_view kEnds = "ends";
 
-    // By the part of the word before its colon. The functions get the part behind it, or an empty text. Those
-    // of words that take time are called again before each frame, until they return true.
+    // By the whole word, or by its beginning up to the colon ("play:"), behind which the function's argument
+    // stands. The functions of words that take time are called again before each frame, until they return
+    // true.
     static const std::map<std::string_view, bool (*)(TourPlayer& tour, const std::string& argument)>
         kWordsThatTakeTime;
     static const std::map<std::string_view, void (*)(TourPlayer& tour, const std::string& argument)>

@@ -66,12 +66,12 @@ bool pullCable(const std::string& seconds)
 
 const std::map<std::string_view, bool (*)(TourPlayer&, Argument)> TourPlayer::kWordsThatTakeTime = {
     // ---- The match
-    {"play", [](TourPlayer& tour, Argument length) { return tour.playMatch(length); }},
-    {"out", [](TourPlayer& tour, Argument times) { return tour.playUntilOut(numberOf(times)); }},
+    {"play:", [](TourPlayer& tour, Argument length) { return tour.playMatch(length); }},
+    {"out:", [](TourPlayer& tour, Argument times) { return tour.playUntilOut(numberOf(times)); }},
     {"finish", [](TourPlayer& tour, Argument) { return tour.finishMatch(); }},
     {"pause", [](TourPlayer& tour, Argument) { return tour.openPause(); }},
     {"resumed", [](TourPlayer&, Argument) { return !match().flow.screen; }},
-    {"compare",
+    {"compare:",
      [](TourPlayer& tour, Argument sides)
      {
          if (match().flow.screen)
@@ -81,7 +81,7 @@ const std::map<std::string_view, bool (*)(TourPlayer&, Argument)> TourPlayer::kW
      }},
 
     // ---- Menus
-    {"early",
+    {"early:",
      [](TourPlayer& tour, Argument key)
      {
          if (!tour.hasScreenJustCome())
@@ -89,12 +89,12 @@ const std::map<std::string_view, bool (*)(TourPlayer&, Argument)> TourPlayer::kW
          tour.press(key);
          return true;
      }},
-    {"row", [](TourPlayer& tour, Argument row) { return tour.moveToRow(row); }},
-    {"point", [](TourPlayer& tour, Argument place) { return tour.movePointer(place, false); }},
-    {"click", [](TourPlayer& tour, Argument place) { return tour.movePointer(place, true); }},
-    {"write", [](TourPlayer& tour, Argument text) { return tour.writeLine(text); }},
-    {"see", [](TourPlayer&, Argument what) { return isSeen(what); }},
-    {"wait",
+    {"row:", [](TourPlayer& tour, Argument row) { return tour.moveToRow(row); }},
+    {"point:", [](TourPlayer& tour, Argument place) { return tour.movePointer(place, false); }},
+    {"click:", [](TourPlayer& tour, Argument place) { return tour.movePointer(place, true); }},
+    {"write:", [](TourPlayer& tour, Argument text) { return tour.writeLine(text); }},
+    {"see:", [](TourPlayer&, Argument what) { return isSeen(what); }},
+    {"wait:",
      [](TourPlayer& tour, Argument frames)
      {
          if (tour.m_waited < numberOf(frames))
@@ -114,8 +114,8 @@ const std::map<std::string_view, bool (*)(TourPlayer&, Argument)> TourPlayer::kW
 
 const std::map<std::string_view, void (*)(TourPlayer&, Argument)> TourPlayer::kWordsDoneAtOnce = {
     // ---- Devices
-    {"pad", [](TourPlayer& tour, Argument key) { tour.press(key, MenuDevice::pad); }},
-    {"type",
+    {"pad:", [](TourPlayer& tour, Argument key) { tour.press(key, MenuDevice::pad); }},
+    {"type:",
      [](TourPlayer& tour, Argument text)
      {
          tour.m_devices.typed.assign(text.begin(), text.end());
@@ -125,17 +125,17 @@ const std::map<std::string_view, void (*)(TourPlayer&, Argument)> TourPlayer::kW
     {"plug", [](TourPlayer& tour, Argument) { tour.plugPads(); }},
 
     // ---- The match
-    {"score", [](TourPlayer& tour, Argument goals) { tour.setScore(goals[0] - '0', goals[1] - '0'); }},
-    {"own",
+    {"score:", [](TourPlayer& tour, Argument goals) { tour.setScore(goals[0] - '0', goals[1] - '0'); }},
+    {"own:",
      [](TourPlayer& tour, Argument goals)
      {
          const std::size_t side = match().teams[0].humanControllers > 0 ? 0 : 1;
          tour.setScore(goals[side] - '0', goals[1 - side] - '0');
      }},
-    {"plays",
+    {"plays:",
      [](TourPlayer& tour, Argument player)
      { tour.expect(bool(LINEUP_findOnPitch(0, numberOf(player))), "he does not"); }},
-    {"seats",
+    {"seats:",
      [](TourPlayer& tour, Argument wanted)
      { tour.expect(areSeats(listSeats(), wanted), "they are " + listSeats()); }},
     {"leave", [](TourPlayer&, Argument) { BE_exitReason = ExitReason::frontEnd; }},
@@ -146,22 +146,22 @@ const std::map<std::string_view, void (*)(TourPlayer&, Argument)> TourPlayer::kW
     {"aspicked", [](TourPlayer& tour, Argument) { tour.reportAll(comparePicks()); }},
     {"nextmatch", [](TourPlayer&, Argument) { rememberNextMatch(); }},
     {"asshown", [](TourPlayer& tour, Argument) { tour.reportAll(compareNextMatch()); }},
-    {"missing",
+    {"missing:",
      [](TourPlayer& tour, Argument players)
      { tour.expect(countMissing() == numberOf(players), "they are " + std::to_string(countMissing())); }},
     {"plain", [](TourPlayer& tour, Argument) { tour.compareState(); }},
-    {"same", [](TourPlayer& tour, Argument) { tour.compareState(); }},
+    {"same:", [](TourPlayer& tour, Argument) { tour.compareState(); }},
 
     // ---- Seasons
     {"season", [](TourPlayer& tour, Argument) { tour.reportAll(compareSeasonScreen()); }},
     {"columns", [](TourPlayer& tour, Argument) { tour.sortByAllColumns(); }},
     {"store", [](TourPlayer&, Argument) { storeSeason(); }},
     {"unchanged", [](TourPlayer& tour, Argument) { tour.expect(isSeasonAsStored(), "it is not so"); }},
-    {"result",
+    {"result:",
      [](TourPlayer& tour, Argument goals)
      { tour.expect(lastResultOfPeople() == goals, "it was " + lastResultOfPeople()); }},
     {"hurt", [](TourPlayer&, Argument) { loseTwoPlayers(); }},
-    {"win",
+    {"win:",
      [](TourPlayer& tour, Argument until)
      {
          if (until == "all")
@@ -171,18 +171,19 @@ const std::map<std::string_view, void (*)(TourPlayer&, Argument)> TourPlayer::kW
      }},
 
     // ---- The program and its machine
-    {"set", [](TourPlayer&, Argument setting) { VAR_setint(setting, 1); }},
-    {"slow", [](TourPlayer&, Argument pictures) { limitPictures(numberOf(pictures)); }},
+    {"set:", [](TourPlayer&, Argument setting) { VAR_setint(setting, 1); }},
+    {"slow:", [](TourPlayer&, Argument pictures) { limitPictures(numberOf(pictures)); }},
     {"patient", [](TourPlayer& tour, Argument) { tour.m_isPatient = true; }},
-    {"hang", [](TourPlayer&, Argument seconds) { THREAD_sleep(numberOf(seconds) * 1000); }},
-    {"mark",
+    {"hang:", [](TourPlayer&, Argument seconds) { THREAD_sleep(numberOf(seconds) * 1000); }},
+    {"mark:",
      [](TourPlayer&, Argument name)
      { std::printf("mark:%s %s\n", name.c_str(), std::to_string(PLATFORM_nanoseconds()).c_str()); }},
-    {"again", [](TourPlayer& tour, Argument times) { tour.startAgain(numberOf(times)); }},
+    {"again:", [](TourPlayer& tour, Argument times) { tour.startAgain(numberOf(times)); }},
     {"die", [](TourPlayer&, Argument) { _exit(0); }},
     {"full", [](TourPlayer&, Argument) { setFolderWritable(false); }},
     {"room", [](TourPlayer&, Argument) { setFolderWritable(true); }},
-    {"cut",
+    {"cut", [](TourPlayer& tour, Argument) { tour.expect(pullCable(""), "the cable stays plugged in"); }},
+    {"cut:",
      [](TourPlayer& tour, Argument seconds)
      { tour.expect(pullCable(seconds), "the cable stays plugged in"); }},
     {"block",
@@ -199,7 +200,8 @@ bool TourPlayer::follow(const std::string& word)
         return waitFor(word);
     const std::size_t colon = word.find(':');
     const bool hasArgument = colon != word.npos;
-    const std::string name = word.substr(0, colon), argument = hasArgument ? word.substr(colon + 1) : "";
+    const std::string name = hasArgument ? word.substr(0, colon + 1) : word,
+                      argument = word.substr(name.size());
     if (const auto found = kWordsThatTakeTime.find(name); found != kWordsThatTakeTime.end())
         return found->second(*this, argument);
 
@@ -208,7 +210,10 @@ bool TourPlayer::follow(const std::string& word)
     else if (name.starts_with("game_"))
         KIVINTEGRATION_doCommand(word, "");
     else if (hasArgument)
-        expect(factOfMatch(name) == numberOf(argument), "it is " + std::to_string(factOfMatch(name)));
+    {
+        const int fact = factOfMatch(word.substr(0, colon));
+        expect(fact == numberOf(argument), "it is " + std::to_string(fact));
+    }
     else
         press(word);
     return true;
