@@ -351,15 +351,22 @@ inline constexpr TourPlan kTours[] = {
      "main/01_main up cross friendly/teams cross friendly/teams cross friendly/match cross "
      "play:100 plain leave main/01_main"},
 
-    // The keyboard and a pad each lead a side of a league. When the pad presses on after its own match, the
-    // next one is still the keyboard's.
+    // The keyboard and a pad each lead a side of a league, for profiles of their own. When the pad presses on
+    // after its own match, it doesn't get the keyboard's: after a restart it must say who plays, and later
+    // the keyboard has the seat.
     {"friends", "HALF_SECONDS=5",
-     "main/title cross main/01_main down cross championship/start down cross tournament/rules left down left "
-     "up up cross tournament/teams square right square circle cross "
-     "championship/hub cross play:50 seats:h... leave "
+     "main/title cross main/01_main down down down down down down cross profile/list down cross profile/name "
+     "type:Bo wait:20 cross profile/list triangle main/01_main up up up up up cross "
+     "championship/start down cross tournament/rules left down left down right up up up cross "
+     "tournament/teams square right square circle cross "
+     "championship/hub cross friendly/08_ss cross play:50 seats:h... leave "
+     "championship/hub pad:cross friendly/08_ss pad:down pad:cross play:50 seats:.a.. leave "
+     "championship/hub restart "
+     "main/title cross main/01_main down cross championship/start cross "
      "championship/hub pad:cross play:50 seats:.a.. leave "
-     "championship/hub pad:cross play:50 seats:.a.. leave "
-     "championship/hub pad:cross friendly/08_ss pad:cross play:50 seats:h... leave championship/hub",
+     "championship/hub pad:cross friendly/08_ss pad:right left cross play:50 seats:h... leave "
+     "championship/hub pad:cross friendly/08_ss right cross play:50 seats:ah.. leave "
+     "championship/hub pad:cross friendly/08_ss pad:cross play:50 seats:a... leave championship/hub",
      false},
 
     // Against the computer; everything left to it; with a way back from the match, which keeps the squads;

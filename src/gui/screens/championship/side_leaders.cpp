@@ -41,7 +41,26 @@ int teamOn(int side, const TM::FixtureInfo& match)
 struct Seat
 {
     int side, controller;
+    bool isForFriend = false; // perhaps; whoever asks for the match must say who plays
 };
+
+// In a saved season, the profiles still tell the people apart. Returns whether the team's profile is none of
+// those for which this controller has led other teams since the program began.
+bool hasOtherProfile(int team, int controller)
+{
+    const std::vector<int>& teams = definition().userTeams;
+    const auto& leaders = definition().leaders;
+    const std::uint64_t leader = leaders[std::size_t(std::ranges::find(teams, team) - teams.begin())];
+    bool hasLed = false;
+    for (std::size_t i = 0; i < teams.size(); ++i)
+        if (controllersOfTeams()[teams[i]].test(std::size_t(controller)))
+        {
+            if (leaders[i] == leader)
+                return false;
+            hasLed = true;
+        }
+    return hasLed && leader != 0;
+}
 
 // Returns who leads which side when somebody asks for the next match with this controller: he himself the
 // team that he has led before, or else one that nobody has led yet. Whoever has only led other teams asks for
@@ -61,8 +80,8 @@ Seat findSeat(int asker)
         if (controllers[teamOn(side, next)].test(std::size_t(asker)))
             return {side, asker};
     for (const int side : sides)
-        if (controllers[teamOn(side, next)].none())
-            return {side, asker};
+        if (const int team = teamOn(side, next); controllers[team].none())
+            return {side, asker, hasOtherProfile(team, asker)};
 
     const auto isLedByAsker = [&](const auto& team) { return team.second.test(std::size_t(asker)); };
     const ControllerList pluggedIn = FE_listControllers();
@@ -70,14 +89,15 @@ Seat findSeat(int asker)
         for (const int side : sides)
             for (std::size_t owner = 0; owner < pluggedIn.active.size(); ++owner)
                 if (pluggedIn.active[owner] && controllers[teamOn(side, next)].test(owner))
-                    return {side, int(owner)};
+                    return {side, int(owner), true};
     return {sides.empty() ? FeControllerSide::kHome : sides.front(), asker};
 }
 
 // For each side of people, in the order of "userTeam": the number of its profile from 0, -1 for a guest, or
 // -2 if nobody has led it yet or his profile is deleted; and the profile's name. If the request has a
 // "controller", with which somebody asks for the next match, the reply also has "seatSide" and
-// "seatController": who leads which side then. Controllers are numbered as the menus do.
+// "seatController": who leads which side then; and "isForFriend" if that may be somebody else. Controllers
+// are numbered as the menus do.
 FeReply answerSideLeaders(const FeArgs& arguments)
 {
     constexpr int kGuest = -1, kUnknown = -2;
@@ -100,6 +120,7 @@ FeReply answerSideLeaders(const FeArgs& arguments)
         const Seat seat = findSeat(FE_findController(FEARGS_getInt(arguments, "controller")));
         FEREPLY_addInt(reply, "seatSide", seat.side);
         FEREPLY_addInt(reply, "seatController", FE_menuNumberOf(seat.controller));
+        FEREPLY_addBool(reply, "isForFriend", seat.isForFriend);
     }
     return reply;
 }
