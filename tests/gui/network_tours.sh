@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Two games meet in networks of their own, unless one of them refuses, and part again. Whole matches are played by
-# `lab menu --tour network`.
+# Two games meet in networks of their own, unless one of them refuses, and part again. network_match.sh plays a whole
+# match, `lab menu --tour network` all of them.
 set -euo pipefail
 for tour in address room refused version watcher cut hosts hiccup; do
     "$BIN/lab" menu --tour network:$tour
