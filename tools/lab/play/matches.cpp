@@ -81,7 +81,7 @@ public:
             INPUTSYS_assignside(0, InputSide(draw(3)), draw(kPadsOfMachine));
             AICMD_recordSides();
         }
-        else if (!m_pulled && draw(pullInterval) == 0)
+        else if (!m_pulled && draw(pullInterval) == 0 && areAllPadsBack())
             m_pulled = 1 + draw(kPadsOfMachine - 1);
         moveHands();
         m_seat.step();
@@ -95,6 +95,9 @@ public:
 
 private:
     int draw(int range) { return int(m_random.next() % unsigned(range)); }
+
+    // If one pad is pulled in the frame in which another one comes back, the two exchange their controllers.
+    bool areAllPadsBack() const { return m_seat.devices().pads.size() == kPadsOfMachine - 1; }
 
     std::optional<float> drawStick() { return draw(4) ? std::optional(float(draw(64)) / 64) : std::nullopt; }
 
