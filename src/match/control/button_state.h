@@ -47,14 +47,13 @@ struct ButtonState
     ButtonKey key{};
     bool skip = false; // the button is ignored for one frame
     bool wasDown = false;
-    bool closedMenu = false;      // pressed in a menu over the match, and still down
-    ButtonBinding binding;        // without a handler no action is running
-    PlayerRef player;             // whom the action works on
-    PlayerRef sender;             // whose kick brings the ball that the press is meant for
-    bool waits = false;           // the person has done his part, and the action is not possible yet
-    std::optional<float> heading; // of a kick: where he pointed then
-    // The match frame that the person saw at the press.
-    int pressFrame = 0;
+    bool closedMenu = false;               // pressed in a menu over the match, and still down
+    ButtonBinding binding;                 // without a handler no action is running
+    PlayerRef player;                      // whom the action works on
+    PlayerRef sender;                      // whose kick brings the ball that the press is meant for
+    bool waits = false;                    // the person has done his part, and the action is not possible yet
+    std::optional<float> heading;          // of a kick: where he pointed then
+    int pressFrame = 0;                    // the match frame that the person saw at the press
     std::optional<int> tackleFrame;        // in which it last asked for a tackle
     int heldFrames = 0;                    // since the press, until the action waits
     int charge = 0;                        // of a power gauge
