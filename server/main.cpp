@@ -26,7 +26,7 @@ constexpr const char* kHelp =
     "    --port N      the port, TCP and UDP (10400)\n"
     "    --folder DIR  where accounts and the lobby's key are kept (~/.local/share/Vorn lobby)\n"
     "    --people N    how many may be there at once (1000)\n"
-    "    --decide N    after how many seconds a match counts that only one player has reported (600)\n"
+    "    --decide N    after how many seconds a match counts that only one player has reported (10800)\n"
     "    --test        for tests: passwords are easy to guess from the database\n"
     "While it runs, from another terminal and with the same --folder:\n"
     "./lobby requests         who was reported, and who has lost a password\n"

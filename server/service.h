@@ -27,8 +27,10 @@ struct ServiceOptions
 {
     std::uint16_t port = 10400;
     std::string folder;
-    int people = 1000;    // how many may be there at once
-    int reportTime = 600; // seconds in which the second player of a match can report it
+    int people = 1000; // how many may be there at once
+    // Seconds in which the second player of a match can report it. It must exceed the longest match, or else
+    // a false report that is sent at the kick-off counts before the honest one can contradict it.
+    int reportTime = 3 * 60 * 60;
     bool testing = false;
 };
 

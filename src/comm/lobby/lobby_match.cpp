@@ -171,7 +171,6 @@ private:
     CommLobby& m_lobby = CommLobby::Get();
     Step m_step = Step::connect;
     bool m_asked = false;
-    std::uint32_t m_reported = 0; // when
     LobbyStanding m_standing;
 };
 std::optional<LobbyReturn> s_return;
@@ -206,7 +205,6 @@ bool LobbyReturn::begin()
     }
     case Step::awaitRecord:
         m_lobby.SendGameStatsToServer();
-        m_reported = TIMER_getticks();
         return true;
     case Step::done:
         break;
@@ -225,13 +223,11 @@ void LobbyReturn::finish(Result result, const char* what, Step next, Step otherw
     m_asked = false;
 }
 
-// The lobby tells everybody in the room of a new record, also the player himself. For the opponent's report
-// it waits ten minutes; until it has decided, nothing is known.
+// The lobby tells everybody in the room of a new record, also the player himself. It may wait hours for the
+// opponent's report; until it has decided, nothing is known.
 void LobbyReturn::readNewRecord()
 {
-    constexpr int kLongestWait = 11 * 60 * TIMER_getfrequency();
-    if (m_lobby.ConnectionPoll() != LobbyConnection::connected ||
-        int(TIMER_getticks() - m_reported) > kLongestWait)
+    if (m_lobby.ConnectionPoll() != LobbyConnection::connected)
         m_step = Step::done;
     if (m_lobby.TakeRefusal())
     {
