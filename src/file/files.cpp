@@ -94,7 +94,7 @@ bool FILE_close(FileHandle* file)
     return std::fclose(handle->written.release()) == 0 && good;
 }
 
-bool FILE_save(std::string_view path, const void* data, std::size_t size)
+bool FILE_save(std::string_view path, const void* data, std::size_t size, FileReaders readers)
 {
     // Written beside the target under a name that nobody else has, then put in its place.
     static std::atomic<unsigned> saves = 0;
@@ -107,7 +107,9 @@ bool FILE_save(std::string_view path, const void* data, std::size_t size)
     while (!target.empty() && !(file = createFile(fresh, "wbx")) && fs::exists(fresh, error));
     if (file)
     {
-        if (std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
+        if (readers == FileReaders::owner)
+            fs::permissions(fresh, fs::perms::owner_read | fs::perms::owner_write, error);
+        if (!error && std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
             std::fclose(file.release()) == 0)
         {
             fs::rename(fresh, target, error);

@@ -33,8 +33,15 @@ int FILE_print(FileHandle* file, const char* format, ...) __attribute__((format(
 bool FILE_flush(FileHandle* file);
 bool FILE_close(FileHandle* file); // false when something could not be written
 
+// Who may read a saved file.
+enum class FileReaders
+{
+    usual, // as the system sets it for new files
+    owner  // only the user who runs the program; for passwords
+};
 // Writes to a temporary name, then renames: the old file stays whole when the new one cannot be written.
-bool FILE_save(std::string_view path, const void* data, std::size_t size);
+bool FILE_save(std::string_view path, const void* data, std::size_t size,
+               FileReaders readers = FileReaders::usual);
 // The whole file, unpacked. A pipe or a device is refused, since a read from it might never end.
 std::optional<std::string> FILE_readtext(std::string_view path);
 

@@ -1,6 +1,7 @@
 // The lobby's screens without a lobby: the list of people and messages, the accounts that are kept, and
 // invitations.
 
+#include "comm/service/server_keys.h"
 #include "file/config.h"
 #include "file/files.h"
 #include "gui/screens/online/kept_account.h"
@@ -162,6 +163,13 @@ TEST(KeptAccount, onlyItsOwnerReadsIt)
     ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""}));
     EXPECT_EQ(ACCOUNT_last()->name, "bob");
     EXPECT_EQ(ACCOUNT_last()->password, "");
+    // A lobby whose address has changed is known by its key.
+    ServerKeys keys = ServerKeys::ofPlayer();
+    keys.check("lobby:10400", "key");
+    keys.check("other:10400", "other key");
+    EXPECT_EQ(ACCOUNT_ofKey("key")->name, "cy");
+    EXPECT_EQ(ACCOUNT_ofKey("key", "Ada")->password, password);
+    EXPECT_FALSE(ACCOUNT_ofKey("unknown key"));
     using std::filesystem::perms;
     EXPECT_EQ(std::filesystem::status(folder + "/lobby_accounts").permissions(),
               perms::owner_read | perms::owner_write);

@@ -59,3 +59,13 @@ void ServerKeys::forget(std::string_view server)
     if (m_keys.erase(inLowerCase(server)) > 0)
         save();
 }
+
+std::vector<std::string> ServerKeys::namesOf(std::string_view key)
+{
+    load();
+    std::vector<std::string> names;
+    for (const auto& [server, known] : m_keys)
+        if (known == key)
+            names.push_back(server);
+    return names;
+}

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class ServerKeys
 {
@@ -23,6 +24,8 @@ public:
     // A server is named "address:port".
     Match check(std::string_view server, std::string_view key);
     void forget(std::string_view server); // the next key is taken for the right one
+    // Returns the names, in lower case, under which the server with this key was met: its address may change.
+    std::vector<std::string> namesOf(std::string_view key);
 
 private:
     void load();

@@ -1,14 +1,12 @@
 #include "gui/screens/online/kept_account.h"
 
 #include "comm/service/pass_cipher.h"
+#include "comm/service/server_keys.h"
 #include "db/names.h"
 #include "file/files.h"
 #include "file/paths.h"
-#include "system/print.h"
 #include "system/text.h"
 
-#include <filesystem>
-#include <fstream>
 #include <random>
 #include <sstream>
 #include <vector>
@@ -52,31 +50,24 @@ std::vector<KeptAccount> loadAccounts()
     return accounts;
 }
 
-// Nobody else may read the file, not even while it is being written.
-bool savePrivately(const std::string& target, const std::string& text)
-{
-    namespace fs = std::filesystem;
-    std::error_code error;
-    const std::string fresh = target + ".saving";
-    fs::remove(fresh, error);
-    std::ofstream file(fresh, std::ios::binary);
-    fs::permissions(fresh, fs::perms::owner_read | fs::perms::owner_write, error);
-    if (!error && (file << text).flush())
-        fs::rename(fresh, target, error);
-    if (!error && file)
-        return true;
-    PRINT_message("ACCOUNT_keep - %s cannot be written\n", target.c_str());
-    fs::remove(fresh, error);
-    return false;
-}
-
 bool saveAccounts(std::span<const KeptAccount> accounts)
 {
     const auto wordOf = [](const std::string& text) { return isWord(text) ? text : std::string(kNothing); };
     std::string text;
     for (const KeptAccount& one : accounts)
         text += one.server + ' ' + one.name + ' ' + wordOf(one.persona) + ' ' + wordOf(one.password) + '\n';
-    return savePrivately(fileName(), text);
+    return FILE_save(fileName(), text.data(), text.size(), FileReaders::owner);
+}
+
+// Returns the one that was used last among those that fit, of this name if one is given.
+template<class Fits>
+std::optional<KeptAccount> findLast(std::string_view name, const Fits& fits)
+{
+    std::optional<KeptAccount> last;
+    for (const KeptAccount& account : loadAccounts())
+        if ((name.empty() || isSame(account.name, name)) && fits(account))
+            last = account;
+    return last;
 }
 
 std::vector<KeptAccount> loadOtherAccounts(std::string_view server, std::string_view name)
@@ -100,11 +91,18 @@ std::string randomDigits(int count)
 
 std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string_view name)
 {
-    std::optional<KeptAccount> last;
-    for (const KeptAccount& account : loadAccounts())
-        if (isSame(account.server, server) && (name.empty() || isSame(account.name, name)))
-            last = account;
-    return last;
+    return findLast(name, [&](const KeptAccount& account) { return isSame(account.server, server); });
+}
+
+std::optional<KeptAccount> ACCOUNT_ofKey(std::string_view key, std::string_view name)
+{
+    const std::vector<std::string> servers = ServerKeys::ofPlayer().namesOf(key);
+    const auto isThere = [&](const KeptAccount& account)
+    {
+        return !account.persona.empty() && std::ranges::any_of(servers, [&](const std::string& server)
+                                                               { return isSame(account.server, server); });
+    };
+    return findLast(name, isThere);
 }
 
 std::optional<KeptAccount> ACCOUNT_last()

@@ -18,6 +18,9 @@ struct KeptAccount
 // if no other one fits.
 std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string_view name = {});
 std::optional<KeptAccount> ACCOUNT_last(); // of all servers
+// The same for the lobby with this key, at whichever address the player met it. An account that was never in
+// the lobby is left out: its name may be somebody else's.
+std::optional<KeptAccount> ACCOUNT_ofKey(std::string_view key, std::string_view name = {});
 // Replaces only the account of the same server and name: nobody else knows the others' passwords.
 bool ACCOUNT_keep(const KeptAccount& account);
 void ACCOUNT_forget(std::string_view server, std::string_view name);

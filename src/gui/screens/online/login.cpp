@@ -43,7 +43,8 @@ enum class LoginState // as the scripts know it
 struct Wish
 {
     std::string name, persona, password;
-    bool isTyped = false;      // the password
+    bool isTyped = false; // the password
+    bool isNameTyped = false;
     bool makesAccount = false; // of that name, unless there is one
 };
 
@@ -84,6 +85,7 @@ private:
     void failWithName(std::string problem);
     void offerOtherName();
     void keepAccount() const;
+    bool recallAccount();
     void makeAccount();
     void logIn();
     void choosePersona();
@@ -168,6 +170,20 @@ void Login::keepAccount() const
                   .name = m_wish.name,
                   .persona = m_wish.persona,
                   .password = m_wish.password});
+}
+
+// Most home connections get a new address now and then, so the player may have an account in a lobby whose
+// address is unknown: its key tells. Returns false if he has none there, or has typed another name. The
+// account is kept for the new address at once, because the screen asks for its password if that has changed.
+bool Login::recallAccount()
+{
+    const std::optional<KeptAccount> known =
+        ACCOUNT_ofKey(m_lobby.ServerKey(), m_wish.isNameTyped ? m_wish.name : std::string());
+    if (!known)
+        return false;
+    m_wish = {.name = known->name, .persona = known->persona, .password = known->password};
+    keepAccount();
+    return true;
 }
 
 // Keeps the account before the lobby is asked to make it: nobody else knows its password, so a player who
@@ -301,9 +317,9 @@ void Login::update()
         case LobbyConnection::connecting:
             return;
         case LobbyConnection::connected:
-            if (!m_wish.makesAccount)
-                return logIn();
-            return makeAccount();
+            if (m_wish.makesAccount && !recallAccount())
+                return makeAccount();
+            return logIn();
         default:
             return failWithServer();
         }
@@ -400,6 +416,7 @@ void beginLogin(const FeArgs& arguments)
         wish = {.name = name.empty() ? offeredName() : std::string(name),
                 .persona = {},
                 .password = ACCOUNT_makePassword(),
+                .isNameTyped = !name.empty(),
                 .makesAccount = true};
     if (!persona.empty())
         wish.persona = persona;
