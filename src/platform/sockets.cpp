@@ -60,7 +60,8 @@ Socket::Socket(SocketKind kind) : m_kind(kind)
 }
 
 Socket::Socket(Socket&& other) noexcept
-    : m_descriptor(std::exchange(other.m_descriptor, -1)), m_kind(other.m_kind)
+    : m_descriptor(std::exchange(other.m_descriptor, -1)), m_kind(other.m_kind),
+      m_acceptedFrom(std::exchange(other.m_acceptedFrom, {}))
 {
 }
 
@@ -68,6 +69,7 @@ Socket& Socket::operator=(Socket&& other) noexcept
 {
     std::swap(m_descriptor, other.m_descriptor);
     std::swap(m_kind, other.m_kind);
+    std::swap(m_acceptedFrom, other.m_acceptedFrom);
     return *this;
 }
 
@@ -114,7 +116,12 @@ int Socket::connectResult()
 
 Socket Socket::accept()
 {
-    Socket accepted(accept4(m_descriptor, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC), m_kind);
+    sockaddr_in from{};
+    socklen_t size = sizeof from;
+    Socket accepted(
+        accept4(m_descriptor, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC),
+        m_kind);
+    accepted.m_acceptedFrom = ownAddress(from);
     if (accepted.isOpen())
         setOption(accepted.m_descriptor, IPPROTO_TCP, TCP_NODELAY, 1);
     return accepted;
@@ -174,6 +181,8 @@ SocketAddress Socket::localAddress() const
 
 SocketAddress Socket::peerAddress() const
 {
+    if (m_acceptedFrom.host)
+        return m_acceptedFrom;
     sockaddr_in address{};
     socklen_t size = sizeof address;
     getpeername(m_descriptor, reinterpret_cast<sockaddr*>(&address), &size);

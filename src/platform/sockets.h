@@ -87,6 +87,9 @@ private:
 
     int m_descriptor = -1;
     SocketKind m_kind = SocketKind::stream;
+    // Of a socket that accept() has returned: the system no longer knows it after the peer has reset the
+    // connection.
+    SocketAddress m_acceptedFrom;
 };
 
 // One descriptor for PLATFORM_waitForSockets(): a socket's or a terminal's.

@@ -129,6 +129,23 @@ TEST(NetSock, carriesStreamsAndTellsHowTheyEnd)
     EXPECT_EQ(waitFor([&] { return guest->connect(address) + guest->connectResult(); }), kSocketRefused);
 }
 
+TEST(Socket, knowsWhoHasResetTheConnection)
+{
+    Socket listener(SocketKind::stream), guest(SocketKind::stream);
+    ASSERT_EQ(listener.bind({kLoopbackHost, 0}), 0);
+    ASSERT_EQ(listener.listen(5), 0);
+    ASSERT_EQ(guest.connect(listener.localAddress()), 0);
+    ASSERT_EQ(waitFor([&] { return guest.connectResult(); }), 1);
+    const SocketAddress address = guest.localAddress();
+    Socket host;
+    ASSERT_TRUE(waitFor([&] { return int((host = listener.accept()).isOpen()); }));
+    host.send(bytesOf("hello"));
+    guest = Socket(); // closed with unread data, which resets the connection
+    std::array<std::byte, 1> buffer;
+    EXPECT_EQ(waitFor([&] { return host.receive(buffer); }), kSocketFailed);
+    EXPECT_EQ(host.peerAddress(), address);
+}
+
 TEST(NetSock, keepsItsPortAndSkipsEmptyDatagrams)
 {
     Socket sender(SocketKind::datagram), receiver(SocketKind::datagram);
