@@ -43,7 +43,7 @@ enum CommMessage : int
     COMM_MSG_ADVANCEFRAME, // value: a checksum of the game after this frame
     COMM_MSG_SENDINPUT,    // pointer: a MachineBlock, value: its length. 0 while busy
     COMM_MSG_GETFRAME,     // pointer: a Comm::Packet to fill. 3 for a frame, 0 if there is none
-    COMM_MSG_SENDMARKER,   // value: a number that all machines meet between the same two frames
+    COMM_MSG_SENDMARKER,   // value: a number, not 0, that all machines meet between the same two frames
     COMM_MSG_TAKEMARKER,   // value: the number. It, or 0 if another or none is next
     COMM_MSG_PEEKMARKER,   // the next marker, or 0
     COMM_MSG_BROADCAST,    // pointer: data, value: its length. 0 if nobody is there, as for the next two

@@ -409,7 +409,8 @@ void Core::receiveRecord(MACHINE& sender, const Packet& packet)
 
 void Core::receiveMarker(int sender, Packet packet)
 {
-    if (asksTooMuch(sender))
+    // To peekMarker(), 0 means none: such a marker would hide all that come after it.
+    if (asksTooMuch(sender) || BYTES_readLittle<std::uint32_t>(packet.payload.data()) == 0)
         return;
     // Only the host of a client-server game passes on what others have sent.
     if (isHost() || isPeerMode())

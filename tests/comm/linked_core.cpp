@@ -377,16 +377,17 @@ TEST(LinkedCore, aGuestCannotHoldUpTheGame)
     core.start();
     core.links().adopt(0, std::make_unique<LineEnd>(atHost, atGuest));
     ASSERT_TRUE(core.poll());
-    const auto say = [&](Comm::PacketKind kind, Comm::ControlCode code)
+    const auto say = [&](Comm::PacketKind kind, Comm::ControlCode code, int value = 1)
     {
         Bytes packet(16);
         packet[0] = std::byte(int(kind) << 3);
         packet[4] = std::byte(7);
         packet[8] = std::byte(code);
-        packet[9] = std::byte(1);
+        packet[9] = std::byte(value);
         packet.back() = std::byte(kLinkData);
         atHost->packets.emplace_back(NetNow() - 100, std::move(packet));
     };
+    say(Comm::PacketKind::marker, {}, 0);
     for (int i = 0; i < 2000; ++i)
     {
         say(Comm::PacketKind::control, Comm::ControlCode::ping);
@@ -400,6 +401,7 @@ TEST(LinkedCore, aGuestCannotHoldUpTheGame)
     EXPECT_EQ(core.status(), 0);
     EXPECT_FALSE(core.isPausedByHost());
     EXPECT_TRUE(core.isHost());
+    EXPECT_NE(core.peekMarker(), 0u); // a marker of 0 would hide the others
     EXPECT_TRUE(core.sendInput({}));
 }
 
