@@ -175,10 +175,13 @@ TEST_F(Tournament, keepsTheSeatOfTheFriendWhoseTurnItIs)
                : next.awayTeamId == team ? FeControllerSide::kAway
                                          : FeControllerSide::kNone;
     };
+    const auto isFirstAskedForFriend = []
+    { return FEARGS_getInt(ask("data_side_leaders?controller=1"), "isForFriend") != 0; };
     for (bool hasFirstLed = false, hasSecondLed = false; TM::TMFE_nextUserFixture(next);
          TM::CompetitionControl::get().season()->recordUserResult({}))
     {
         const int first = sideOf(kTeams[0]), second = sideOf(kTeams[1]);
+        EXPECT_EQ(isFirstAskedForFriend(), hasFirstLed && first == FeControllerSide::kNone);
         if (hasFirstLed && hasSecondLed && first == FeControllerSide::kNone)
             break;
         FE_controllerSides[1].position = first;
@@ -205,7 +208,8 @@ TEST_F(Tournament, keepsTheSeatOfTheFriendWhoseTurnItIs)
     devices.unplug(kSecondPad);
     devices.plug(kFirstPad);
     INPUTSYS_fetch();
-    EXPECT_EQ(seatFor(1), 1); // the friend's pad is gone
+    EXPECT_EQ(seatFor(1), 1); // the friend's pad is off, so the game asks whether he plays
+    EXPECT_TRUE(isFirstAskedForFriend());
 }
 
 // Ties that are level after two legs: away goals decide them only where the player wants it.

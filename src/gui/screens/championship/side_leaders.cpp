@@ -44,28 +44,25 @@ struct Seat
     bool isForFriend = false; // perhaps; whoever asks for the match must say who plays
 };
 
-// In a saved season, the profiles still tell the people apart. Returns whether the team's profile is none of
-// those for which this controller has led other teams since the program began.
-bool hasOtherProfile(int team, int controller)
+// Returns whether this controller has led another team for the profile that led this one last. Guests can't
+// be told apart, so two of their teams never count as the same person's.
+bool hasLedForSameProfile(int team, int controller)
 {
     const std::vector<int>& teams = definition().userTeams;
     const auto& leaders = definition().leaders;
     const std::uint64_t leader = leaders[std::size_t(std::ranges::find(teams, team) - teams.begin())];
-    bool hasLed = false;
+    if (leader == TM::TmControlImpl::kLedByGuest)
+        return false;
     for (std::size_t i = 0; i < teams.size(); ++i)
-        if (controllersOfTeams()[teams[i]].test(std::size_t(controller)))
-        {
-            if (leaders[i] == leader)
-                return false;
-            hasLed = true;
-        }
-    return hasLed && leader != 0;
+        if (leaders[i] == leader && controllersOfTeams()[teams[i]].test(std::size_t(controller)))
+            return true;
+    return false;
 }
 
 // Returns who leads which side when somebody asks for the next match with this controller: he himself the
-// team that he has led before, or else one that nobody has led yet. Whoever has only led other teams asks for
-// a friend, so the seat is that of the controller with which the friend has led his team. If that one is
-// unplugged, or the asker is new, the asker plays himself.
+// team that he has led before, or else one that nobody has led since the program began. Whoever has only led
+// other teams asks for a friend, so the seat is that of the controller with which the friend has led his
+// team. If that one is unplugged, or the asker is new, the asker has the seat himself.
 Seat findSeat(int asker)
 {
     TM::FixtureInfo next;
@@ -79,18 +76,24 @@ Seat findSeat(int asker)
     for (const int side : sides)
         if (controllers[teamOn(side, next)].test(std::size_t(asker)))
             return {side, asker};
-    for (const int side : sides)
-        if (const int team = teamOn(side, next); controllers[team].none())
-            return {side, asker, hasOtherProfile(team, asker)};
 
     const auto isLedByAsker = [&](const auto& team) { return team.second.test(std::size_t(asker)); };
+    const bool hasLedOthers = std::ranges::any_of(controllers, isLedByAsker);
     const ControllerList pluggedIn = FE_listControllers();
-    if (std::ranges::any_of(controllers, isLedByAsker))
+    for (const int side : sides)
+        if (const int team = teamOn(side, next); controllers[team].none())
+        {
+            // People who share the only controller can't answer the question in another way.
+            const bool mayBeFriends =
+                hasLedOthers && pluggedIn.count > 1 && !hasLedForSameProfile(team, asker);
+            return {side, asker, mayBeFriends};
+        }
+    if (hasLedOthers)
         for (const int side : sides)
             for (std::size_t owner = 0; owner < pluggedIn.active.size(); ++owner)
                 if (pluggedIn.active[owner] && controllers[teamOn(side, next)].test(owner))
                     return {side, int(owner), true};
-    return {sides.empty() ? FeControllerSide::kHome : sides.front(), asker};
+    return {sides.empty() ? FeControllerSide::kHome : sides.front(), asker, hasLedOthers};
 }
 
 // For each side of people, in the order of "userTeam": the number of its profile from 0, -1 for a guest, or
