@@ -228,6 +228,7 @@ void SPEECH_freeBanks()
     if (!s_speech.isOn)
         return;
     s_speech.hasBanks = false;
+    s_speech.isPaused = false; // the match may have been left while the window lacked the focus
     for (const auto& [phrase, offset] : std::exchange(s_speech.dataOf, {}))
         SPCH_removePhrase(phrase);
     SPCH_removeBank(kChannel);

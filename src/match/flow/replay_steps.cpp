@@ -133,7 +133,9 @@ bool FLOW_stepHighlightReel(const StepCall& call)
             EVENT_post158(CommentaryCue::noHighlights);
             return true;
         }
-        flow.replayCommented = false;
+        // The commentator announces the highlights when the first one is nearly over, so not a single one.
+        flow.replayCommented = !highlights.next();
+        highlights.first(); // plays first again
         EVENT_post(GameEvent::highlightReel, CueEvent{.code = true});
         call.enter(Stage::startNext);
     }
