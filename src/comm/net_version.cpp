@@ -1,6 +1,7 @@
 #include "comm/net_version.h"
 
 #include "file/files.h"
+#include "shell/moments.h"
 #include "system/settings.h"
 
 std::string COMM_getNetVersion()
@@ -13,3 +14,6 @@ std::string COMM_getNetVersion()
     static const std::string s_sources = FILE_readtext("data/net_version.txt").value_or("");
     return std::to_string(kProtocol) + "x" + s_sources.substr(0, 16);
 }
+
+// An update may replace the file while the old program still runs.
+static const ShellStep kReadAtStart(StartUp::link, "network version", [] { COMM_getNetVersion(); });
