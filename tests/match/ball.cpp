@@ -93,6 +93,8 @@ TEST_F(Ball, meetsWhatStandsInItsWay)
         EXPECT_EQ(flags & c.must, c.must) << where << std::hex << " flags " << flags;
         EXPECT_FALSE(flags & c.mustNot) << where;
         EXPECT_EQ(end.y > 90, c.staysUp) << where;
+        // A ball off the woodwork has lost so much speed that it stays in this half.
+        EXPECT_FALSE(flags & (kPathPost | kPathBar) && end.z * c.from.z < 0) << where;
         // What is in the net stays there.
         EXPECT_TRUE(!(flags & kPathEnteredGoal) || std::fabs(end.z) > match().pitch.halfLength) << where;
     }

@@ -193,6 +193,7 @@ TEST_F(MatchFlow, onlinePausesAreLimitedAndALostPeerIsReportedOnce)
     EXPECT_TRUE(state.flags & kMatchHalted);
 
     // Presses put off the end of a pause, but not for ever.
+    INPUTSYS_setmode(InputMode::menu);
     pressed.machines[0].pads[0] = {
         .flags = PadBlock::present | PadBlock::analogue, .stickX = kStickCentre, .stickY = 0};
     INPUTSYS_fetch();

@@ -17,7 +17,8 @@ constexpr float CAMERA_degrees(float degrees)
 
 // How the user likes the match to be shown: the values of OPTIONS/CAMERA. Profiles store these numbers, so a
 // new style goes behind the last one. It also needs its shots (pres/camera/shots.cpp), a higher limit in
-// content/settings/camera.ini, and a name in the list of content/movies/options/game.movie.
+// content/settings/camera.ini, and a name in the list of content/movies/options/game.movie. The names there
+// stand for the styles 0 to 9 by their order, so the row then also needs `codes`, with a style for each name.
 enum class CameraStyle : std::uint8_t
 {
     playerPosition,

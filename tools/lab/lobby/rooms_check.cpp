@@ -48,6 +48,7 @@ bool Lab::checkLobbyRooms(bool)
             good = expect(nextRoom(), "I=2\nN=10_South\nH=\nF=\nT=0\nL=50\n") && good;
     }
     good = expect(ask(watcher, "move", "NAME=10_North\n"), "move full\n") && good;
+    good = watcher.receive("+pop") && good; // how many people each room has
 
     // A place belongs to whoever logs in first, not to a greeting.
     BareClient last(service.port()), late(service.port());

@@ -1,5 +1,5 @@
-// The tours that `lab menu --tour` can take. A tour is a list of words, each of which has a row in
-// tour_words.cpp:
+// The tours that `lab menu --tour` can take. A tour is a list of words. Most of those that do or check
+// something have a row in tour_words.cpp; screens, keys, facts and the match's commands need none:
 //     folder/screen     waits until that screen shows, and writes its picture
 //     play:600          lets the match run so many steps; it runs on through its introduction
 //     play:screen       lets the match run until it opens a screen
@@ -18,7 +18,8 @@
 //     restart           ends the program and starts it again, with the same saved files
 //     season            compares the open screen of a season with the season
 //     nextmatch         remembers the next match as the season's screen shows it
-//     asshown           checks that this match is played, with those players, on that ground
+//     asshown           checks that this match is played, with those players, on that ground, and that
+//                       people's side has the set plays of its profile
 //     store, unchanged  compares the next match and all results of a season, also after a restart
 //     result:21         checks that people's last match in a season ended so, their side's goals first
 //     full, room        makes the save folder unwritable, as on a full disk, and writable again
