@@ -409,8 +409,10 @@ void Core::receiveRecord(MACHINE& sender, const Packet& packet)
 
 void Core::receiveMarker(int sender, Packet packet)
 {
-    // To peekMarker(), 0 means none: such a marker would hide all that come after it.
-    if (asksTooMuch(sender) || BYTES_readLittle<std::uint32_t>(packet.payload.data()) == 0)
+    // To peekMarker(), 0 means none: such a marker would hide all that come after it. If the number is cut
+    // short, what is passed on may be 0, too.
+    if (asksTooMuch(sender) || packet.length < sizeof(std::uint32_t) ||
+        BYTES_readLittle<std::uint32_t>(packet.payload.data()) == 0)
         return;
     // Only the host of a client-server game passes on what others have sent.
     if (isHost() || isPeerMode())

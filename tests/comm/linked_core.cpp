@@ -377,17 +377,18 @@ TEST(LinkedCore, aGuestCannotHoldUpTheGame)
     core.start();
     core.links().adopt(0, std::make_unique<LineEnd>(atHost, atGuest));
     ASSERT_TRUE(core.poll());
-    const auto say = [&](Comm::PacketKind kind, Comm::ControlCode code, int value = 1)
+    const auto say = [&](Comm::PacketKind kind, Comm::ControlCode code, int value = 1, int length = 7)
     {
         Bytes packet(16);
         packet[0] = std::byte(int(kind) << 3);
-        packet[4] = std::byte(7);
+        packet[4] = std::byte(length);
         packet[8] = std::byte(code);
         packet[9] = std::byte(value);
         packet.back() = std::byte(kLinkData);
         atHost->packets.emplace_back(NetNow() - 100, std::move(packet));
     };
     say(Comm::PacketKind::marker, {}, 0);
+    say(Comm::PacketKind::marker, {}, 1, 0); // the number lies behind the packet's length
     for (int i = 0; i < 2000; ++i)
     {
         say(Comm::PacketKind::control, Comm::ControlCode::ping);
