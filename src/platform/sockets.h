@@ -87,7 +87,7 @@ private:
 
     int m_descriptor = -1;
     SocketKind m_kind = SocketKind::stream;
-    // Of a socket that accept() has returned: the system no longer knows it after the peer has reset the
+    // The peer's address, if accept() has made this socket. The system forgets it when the peer resets the
     // connection.
     SocketAddress m_acceptedFrom;
 };

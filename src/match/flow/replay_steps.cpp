@@ -133,7 +133,8 @@ bool FLOW_stepHighlightReel(const StepCall& call)
             EVENT_post158(CommentaryCue::noHighlights);
             return true;
         }
-        // The commentator announces the highlights when the first one is nearly over, so not a single one.
+        // The commentator speaks when the first highlight is nearly over. If it is the only one, he doesn't
+        // announce it.
         flow.replayCommented = !highlights.next();
         highlights.first(); // plays first again
         EVENT_post(GameEvent::highlightReel, CueEvent{.code = true});
