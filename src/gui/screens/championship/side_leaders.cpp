@@ -83,7 +83,7 @@ Seat findSeat(int asker)
     for (const int side : sides)
         if (const int team = teamOn(side, next); controllers[team].none())
         {
-            // People who share the only controller can't answer the question in another way.
+            // With a single controller there is nobody else to choose, so the question would be needless.
             const bool mayBeFriends =
                 hasLedOthers && pluggedIn.count > 1 && !hasLedForSameProfile(team, asker);
             return {side, asker, mayBeFriends};
