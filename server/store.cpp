@@ -1,10 +1,10 @@
 #include "server/store.h"
 
+#include "platform/files.h"
 #include "system/print.h"
 
 #include <chrono>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <sqlite3.h>
 
@@ -237,7 +237,8 @@ std::unique_ptr<Store> Store::open(const std::string& folder)
     auto database = std::make_unique<Database>();
     const std::string file = folder + "/" + kStoreFile;
     // Only the owner may read the file. SQLite gives the same permissions to those that it puts beside it.
-    std::ofstream(file, std::ios::app);
+    if (std::FILE* const created = PLATFORM_createPrivately(file))
+        std::fclose(created);
     namespace fs = std::filesystem;
     std::error_code error; // some file systems know no permissions
     fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, error);

@@ -14,11 +14,15 @@ namespace fs = std::filesystem;
 
 using DiskFile = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 
-static DiskFile createFile(const std::string& path, const char* mode)
+static DiskFile createFile(const std::string& path, const char* mode,
+                           FileReaders readers = FileReaders::usual)
 {
     // A "|" leads into an archive, and those are written whole.
     const bool refused = path.empty() || path.find('|') != std::string::npos;
-    return {refused ? nullptr : std::fopen(path.c_str(), mode), std::fclose};
+    return {refused                         ? nullptr
+            : readers == FileReaders::owner ? PLATFORM_createPrivately(path)
+                                            : std::fopen(path.c_str(), mode),
+            std::fclose};
 }
 
 bool FILE_exists(std::string_view path)
@@ -104,12 +108,10 @@ bool FILE_save(std::string_view path, const void* data, std::size_t size, FileRe
     std::error_code error;
     do
         fresh = folder + ".saving-" + std::to_string(PLATFORM_processId()) + "-" + std::to_string(++saves);
-    while (!target.empty() && !(file = createFile(fresh, "wbx")) && fs::exists(fresh, error));
+    while (!target.empty() && !(file = createFile(fresh, "wbx", readers)) && fs::exists(fresh, error));
     if (file)
     {
-        if (readers == FileReaders::owner)
-            fs::permissions(fresh, fs::perms::owner_read | fs::perms::owner_write, error);
-        if (!error && std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
+        if (std::fwrite(data, 1, size, file.get()) == size && PLATFORM_settle(file.get()) &&
             std::fclose(file.release()) == 0)
         {
             fs::rename(fresh, target, error);

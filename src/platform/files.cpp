@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include <cerrno>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -23,6 +24,12 @@ std::uint64_t PLATFORM_sizeOf(std::FILE* file)
 {
     struct stat found;
     return fstat(fileno(file), &found) == 0 ? std::uint64_t(found.st_size) : 0;
+}
+
+std::FILE* PLATFORM_createPrivately(const std::string& path)
+{
+    const int descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    return descriptor >= 0 ? fdopen(descriptor, "wb") : nullptr;
 }
 
 bool PLATFORM_settle(std::FILE* file)

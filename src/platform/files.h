@@ -13,6 +13,9 @@ std::size_t PLATFORM_readAt(std::FILE* file, std::uint64_t offset, void* buffer,
 
 std::uint64_t PLATFORM_sizeOf(std::FILE* file);
 
+// Creates a file that nobody but its owner can ever read. Returns null if there is one already.
+std::FILE* PLATFORM_createPrivately(const std::string& path);
+
 // Waits until everything written to the file has reached the disk, so that a power cut can't lose it.
 bool PLATFORM_settle(std::FILE* file);
 

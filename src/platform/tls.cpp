@@ -1,10 +1,11 @@
 #include "platform/tls.h"
 
+#include "platform/files.h"
+
 #include <array>
 #include <cerrno>
 #include <cstdint>
 #include <cstdio>
-#include <fcntl.h>
 #include <openssl/bio.h>
 #include <openssl/ec.h>
 #include <openssl/err.h>
@@ -13,7 +14,6 @@
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
 #include <string_view>
-#include <sys/stat.h>
 #include <unistd.h>
 
 namespace
@@ -101,14 +101,12 @@ bool writePrivately(const std::string& file, std::string_view text)
 {
     const std::string temporary = file + ".new";
     unlink(temporary.c_str()); // left by an attempt that was cut short
-    const int descriptor =
-        open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    if (descriptor < 0)
+    std::FILE* const stream = PLATFORM_createPrivately(temporary);
+    if (!stream)
         return false;
     const bool written =
-        write(descriptor, text.data(), text.size()) == ssize_t(text.size()) && fsync(descriptor) == 0;
-    close(descriptor);
-    return written && rename(temporary.c_str(), file.c_str()) == 0;
+        std::fwrite(text.data(), 1, text.size(), stream) == text.size() && PLATFORM_settle(stream);
+    return std::fclose(stream) == 0 && written && rename(temporary.c_str(), file.c_str()) == 0;
 }
 
 // Connects the library to a Socket, and keeps the socket's errors, which the library would not pass on.
