@@ -20,20 +20,20 @@ using Server::Store;
 
 constexpr std::uint16_t kUsualPort = 10400;
 
-constexpr const char* kHelp =
-    "./lobby [--port N] [--folder DIR] [--people N] [--test]\n"
-    "    Runs a lobby in which players meet, until you press Ctrl+C.\n"
-    "    --port N      the port, TCP and UDP (10400)\n"
-    "    --folder DIR  where accounts and the lobby's key are kept (~/.local/share/Vorn lobby)\n"
-    "    --people N    how many may be there at once (1000)\n"
-    "    --decide N    after how many seconds a match counts that only one player has reported (10800)\n"
-    "    --test        for tests: passwords are easy to guess from the database\n"
-    "While it runs, from another terminal and with the same --folder:\n"
-    "./lobby requests         who was reported, and who has lost a password\n"
-    "./lobby password NAME    gives an account a new password, and prints it\n"
-    "./lobby ban NAME         ends the player's session and refuses his account, whichever of his names you "
-    "give\n"
-    "./lobby unban NAME       lets the player in again\n";
+// ./lobby prints this text, too, before anything is built (tools/scripts/usage).
+constexpr char kUsage[] = R"(./lobby [--port N] [--folder DIR] [--people N] [--decide N] [--test]
+    Runs a lobby in which players meet, until you press Ctrl+C.
+    --port N      the port, TCP and UDP (10400)
+    --folder DIR  where accounts and the lobby's key are kept (~/.local/share/Vorn lobby)
+    --people N    how many may be there at once (1000)
+    --decide N    after how many seconds a match counts that only one player has reported (10800)
+    --test        for tests: passwords are easy to guess from the database
+While it runs, from another terminal and with the same --folder:
+./lobby requests         who was reported, and who has lost a password
+./lobby password NAME    gives an account a new password, and prints it
+./lobby ban NAME         ends the player's session and refuses his account, whichever of his names you give
+./lobby unban NAME       lets the player in again
+)";
 
 struct CommandLine
 {
@@ -67,7 +67,7 @@ std::optional<CommandLine> parse(const std::vector<std::string>& words)
         const std::string value = i + 1 < words.size() ? words[i + 1] : "";
         if (result.words.size() == 1 && takesName(result.words[0]))
             result.words.push_back(words[i]); // players may be called "-Ben-", and even "--test"
-        else if (words[i] == "--help")
+        else if (words[i] == "--help" || words[i] == "-h")
             result.wantsHelp = true;
         else if (words[i] == "--test")
             options.testing = true;
@@ -112,7 +112,7 @@ int runCommand(const std::vector<std::string>& words, const ServiceOptions& opti
     const bool isPassword = words[0] == "password", isBan = words[0] == "ban";
     if (!isRequests && (words.size() != 2 || !takesName(words[0])))
     {
-        std::fputs(kHelp, stderr);
+        std::fputs(kUsage, stderr);
         return 2;
     }
     if (!std::filesystem::exists(options.folder + "/" + Server::kStoreFile))
@@ -204,7 +204,7 @@ int main(int count, char** words)
     const auto line = parse({words + 1, words + count});
     if (!line || line->wantsHelp)
     {
-        std::fputs(kHelp, line ? stdout : stderr);
+        std::fputs(kUsage, line ? stdout : stderr);
         return line ? 0 : 2;
     }
     return line->words.empty() ? runService(line->options) : runCommand(line->words, line->options);
