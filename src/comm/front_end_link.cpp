@@ -112,7 +112,8 @@ static bool shareNames()
     return core.sendData(std::as_bytes(std::span(FECOMM_names)));
 }
 
-bool FECOMM_setUpLink()
+// Returns false if the link breaks, or if the machines can't play together.
+static bool shareGame()
 {
     constexpr TextId kOtherVersion{90001901}, kOtherOpponent{90001903};
     Comm::Core& core = COMM_get();
@@ -122,8 +123,16 @@ bool FECOMM_setUpLink()
         return false;
     INPUTSYS_resetsides();
     DB::ResetAllTables();
-    if (!core.synchronise())
+    return core.synchronise();
+}
+
+bool FECOMM_setUpLink()
+{
+    if (!shareGame())
+    {
+        SHAREDSETTINGS_restore(); // the host may have told its own before it left
         return false;
+    }
     COMM_beginLinkedGame();
     return true;
 }

@@ -36,6 +36,7 @@ void enterLobbyFlow(const FeArgs&)
         profile.controllerSide = UserProfile::kNoSide;
         profile.controllerPosition = UserProfile::kNoPosition;
     }
+    NETWORK_bringBackOwnData(); // an arranged match that did not begin has left its options
     NETWORK_keepOwnData();
 }
 

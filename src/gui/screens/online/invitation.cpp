@@ -105,7 +105,10 @@ MatchMaking::Outcome MatchMaking::update()
         if (!COMM_control(COMM_MSG_POLL))
             return Outcome::pending;
         MM_applyMatchOptions(); // the guest plays by the host's
-        return PCNET_startGame("main/modes") && agreeOnTeams() ? Outcome::linked : Outcome::failed;
+        if (PCNET_startGame("main/modes") && agreeOnTeams())
+            return Outcome::linked;
+        NETWORK_leaveGame(); // or the host's settings would stay in force
+        return Outcome::failed;
     }
     ONLINE_recallServer();
     const std::string lobby = VAR_format("COMM_LOBBY_SERVER");
