@@ -24,6 +24,15 @@ void addUser(const FeArgs& arguments)
         buddies->add(FEARGS_getText(arguments, "user_name"), kind);
 }
 
+void blockUser(const FeArgs& arguments)
+{
+    addUser<Buddies::Kind::blocked>(arguments);
+    QvMessenger& messenger = QvMessenger::Get();
+    const CommLobbyChallenge* const challenge = messenger.GetChallenge();
+    if (challenge && KeyTableEqual()(challenge->Challenger(), FEARGS_getText(arguments, "user_name")))
+        messenger.ReleaseChallenge(); // which refuses it
+}
+
 template<Buddies::Kind kind>
 void removeUser(const FeArgs& arguments)
 {
@@ -267,7 +276,7 @@ FeReply answerNotifications(const FeArgs& arguments)
 
 const CommandHandler kSend("game_ol_send_message", sendMessage);
 const CommandHandler kAdd("game_ol_add_buddy", addUser<Buddies::Kind::isFriend>);
-const CommandHandler kBlock("game_ol_block_buddy", addUser<Buddies::Kind::blocked>);
+const CommandHandler kBlock("game_ol_block_buddy", blockUser);
 const CommandHandler kRemove("game_ol_remove_buddy", removeUser<Buddies::Kind::isFriend>);
 const CommandHandler kUnblock("game_ol_unblock_buddy", removeUser<Buddies::Kind::blocked>);
 const CommandHandler kFind("game_ol_find_user", findUser);
