@@ -507,7 +507,8 @@ void BuddyApi::handleListEntry(std::string_view text)
     if (list == kBlockedList && m_blockedExpected > 0 && --m_blockedExpected == 0)
         m_rosterComplete = true;
     const std::string name = FullName(TagFieldGetString(TagFieldFind(text, "USER"), 256)).name;
-    if (!isValidName(name) || (list != kFriendList && list != kBlockedList))
+    if (!isValidName(name) || (list != kFriendList && list != kBlockedList) ||
+        m_entries.size() >= kMostListed)
         return;
     BuddyEntry& entry = findOrMake(name);
     entry.group = TagFieldGetString(TagFieldFind(text, "GROUP"), kNameSize);

@@ -59,6 +59,9 @@ public:
     // The same with a session's cookie, in HTTP/1.1.
     int getInSession(std::string_view host, std::uint16_t port, std::string_view path,
                      std::string_view session);
+    // Another host has named the addresses of the requests that follow. Those that lead to this machine or
+    // into its private network fail, unless that host is there, too.
+    void askOnBehalfOf(std::uint32_t host) { m_askingHost = host; }
     void close();
     void update();
 
@@ -95,6 +98,7 @@ private:
     std::optional<NetHostLookup> m_lookup;
     std::string m_host;
     SocketAddress m_server;
+    std::uint32_t m_askingHost = kLoopbackHost;
     int m_triesLeft = 0, m_requests = 0;
     NetTick m_connectDeadline = 0;
 

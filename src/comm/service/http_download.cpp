@@ -10,9 +10,11 @@ std::string resolveLobbyUrl(std::string_view url, SocketAddress lobby)
     return whole.append(url);
 }
 
-std::unique_ptr<HttpDownload> HttpDownload::start(std::string_view url, std::size_t longest)
+std::unique_ptr<HttpDownload> HttpDownload::start(std::string_view url, std::uint32_t lobby,
+                                                  std::size_t longest)
 {
     std::unique_ptr<HttpDownload> download(new HttpDownload(longest));
+    download->m_client.askOnBehalfOf(lobby);
     return download->m_client.get(url) == 0 ? std::move(download) : nullptr;
 }
 

@@ -22,8 +22,10 @@ public:
         failed = 3
     };
 
-    // Returns null if the address is malformed.
-    static std::unique_ptr<HttpDownload> start(std::string_view url, std::size_t longest = kLongestDownload);
+    // Returns null if the address is malformed. `lobby` is the host that has named it, which can't send this
+    // machine to devices in its own network (HttpClient::askOnBehalfOf()).
+    static std::unique_ptr<HttpDownload> start(std::string_view url, std::uint32_t lobby = kLoopbackHost,
+                                               std::size_t longest = kLongestDownload);
 
     State poll();
     int percent() const { return m_total ? int(m_body.size() * 100 / m_total) : 0; }

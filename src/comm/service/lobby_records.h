@@ -90,7 +90,7 @@ public:
     {
         if (Item* const known = find(key))
             m_sorted.replace(*known, std::move(item));
-        else
+        else if (m_items.size() < kMostListed)
             m_sorted.add(m_items.emplace(key, std::move(item)).first->second);
     }
     template<class Key>

@@ -8,6 +8,10 @@
 #include <span>
 #include <vector>
 
+// How many rooms, people or friends a client lists. Whatever a service sends, it can't fill this machine's
+// memory.
+constexpr std::size_t kMostListed = 10'000;
+
 enum class ListChange
 {
     none,

@@ -187,6 +187,14 @@ bool checkConnections()
         {"http:/x", -2}, {"ftp://x/", -1}, {"http://", -1}, {"http://x:0/", -1}, {"http://x/a\r\nb", -1}};
     for (const auto& [url, result] : kAddresses)
         good = expect(url, std::to_string(client.get(url)), std::to_string(result)) && good;
+    // A lobby may only name a page on this machine if it is here, too.
+    for (const auto& [lobby, result] :
+         {std::pair("5.5.5.5", "refused"), {"192.168.1.5", "refused"}, {"127.0.0.1", "asked"}})
+    {
+        const auto download = HttpDownload::start(server.url(), NetAddrFromText(lobby));
+        const bool isRefused = download->poll() == HttpDownload::State::failed;
+        good = expect(lobby, isRefused ? "refused" : "asked", result) && good;
+    }
     return good;
 }
 

@@ -35,7 +35,8 @@ std::unique_ptr<HttpDownload> s_download; // of squads or news: a screen shows o
 
 std::unique_ptr<HttpDownload> startDownload(const std::string& url)
 {
-    return HttpDownload::start(resolveLobbyUrl(url, CommLobby::Get().ServerAddress()));
+    const SocketAddress lobby = CommLobby::Get().ServerAddress();
+    return HttpDownload::start(resolveLobbyUrl(url, lobby), lobby.host);
 }
 
 // ---- Squads
