@@ -3,7 +3,7 @@
 set -euo pipefail
 logs=$(mktemp -d)
 trap 'rm -rf "$logs"' EXIT
-for tour in friendly again team squads pointer sniper modes championship keep tournament friends dream demo wander; do
+for tour in friendly again team squads pointer sniper modes legs championship keep tournament friends dream demo wander; do
     "$BIN/lab" menu --tour $tour > "$logs/$tour" 2>&1 &
     tours[$!]=$tour
 done

@@ -199,7 +199,7 @@ TEST_F(Competition, playsAUsersMatchAndGoesOn)
 }
 
 // The menus ask for the next match until there is none up to the chosen one.
-TEST_F(Competition, injuresNobodyWhileNothingIsPlayed)
+TEST_F(Competition, injuresAndHealsNobodyWhileNothingIsPlayed)
 {
     TM::Quor::get().setUserTeams(std::array{1335});
     ASSERT_TRUE(TM::Quor::get().start());
@@ -213,6 +213,9 @@ TEST_F(Competition, injuresNobodyWhileNothingIsPlayed)
     const std::size_t before = injured();
     for (int i = 0; i < 10; i++)
         EXPECT_FALSE(season.playNext(season.position() - 1, info));
+    TM::CompetitionControl::get().releaseSeason(); // as for each match that people play
+    TM::CompetitionControl::get().createSeason();
+    EXPECT_GT(before, 0u);
     EXPECT_EQ(injured(), before);
 }
 

@@ -105,7 +105,9 @@ bool hangUpBeforeAnswer(const Lab::LobbyService& service)
         client.sendBytes(std::as_bytes(std::span(guess)));
         client.reset();
     }
-    THREAD_sleep(1000);
+    // On a busy machine, the service works on the guesses for a while.
+    for (double used = -1; used != service.processorSeconds(); THREAD_sleep(500))
+        used = service.processorSeconds();
     good = ask(thief, "auth", "NAME=patient\nPASS=" + password + "\n") == "lock" && good;
     return expect(good, "passwords of clients that had hung up were not counted");
 }
