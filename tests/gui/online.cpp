@@ -1,6 +1,7 @@
 // The lobby's screens without a lobby: the list of people and messages, the accounts that are kept, and
 // invitations.
 
+#include "comm/lobby/session.h"
 #include "comm/service/server_keys.h"
 #include "file/config.h"
 #include "file/files.h"
@@ -9,6 +10,7 @@
 #include "gui/screens/online/messenger.h"
 #include "input/sides.h"
 #include "match/core/match.h"
+#include "shell/requests/handlers.h"
 #include "system/settings.h"
 
 #include <gtest/gtest.h>
@@ -134,47 +136,102 @@ TEST(Invitation, reportsEachPlayersOwnGoalsAfterAChangeOfSides)
     MM_record = {};
 }
 
-TEST(KeptAccount, onlyItsOwnerReadsIt)
+TEST(Login, aMatchDoesNotBringBackTheFirstLobby)
 {
-    const std::string folder = testing::TempDir() + "kept_account";
-    VAR_setstring("SAVE_FOLDER", folder);
+    VAR_setcommandline({"COMM_LOBBY_SERVER=first", "COMM_LOBBY_PORT=5"});
+    VAR_applycommandline();
+    KIVINTEGRATION_doCommand("game_ol_login", "server=second");
+    VAR_applycommandline(); // as every match does
+    EXPECT_EQ(Comm::CommLobby::ServerName(), "second:10400");
+    KIVINTEGRATION_doCommand("Logoff_p84", "");
+    VAR_unset("COMM_LOBBY_SERVER");
+}
+
+class KeptAccounts : public testing::Test
+{
+protected:
+    KeptAccounts() { VAR_setstring("SAVE_FOLDER", m_folder); }
+    ~KeptAccounts() override
+    {
+        std::filesystem::remove_all(m_folder);
+        VAR_unset("SAVE_FOLDER");
+    }
+    static std::string passwordOf(std::string_view key, std::string_view name = {})
+    {
+        const std::optional<KeptAccount> account = ACCOUNT_ofLobby(key, name);
+        return account ? account->password : "no account";
+    }
+
+    const std::string m_folder = testing::TempDir() + "kept_account", m_file = m_folder + "/lobby_accounts";
+};
+
+TEST_F(KeptAccounts, belongToTheirLobby)
+{
     const std::string password = ACCOUNT_makePassword();
     EXPECT_EQ(password.size(), 30u);
     EXPECT_NE(password, ACCOUNT_makePassword());
-    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "ada", "ada2", password}));
-    ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", "with blanks"})); // which the file can't hold
-    EXPECT_EQ(ACCOUNT_ofServer("other:10400")->password, "");
-    EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->password, password);
-    EXPECT_EQ(ACCOUNT_ofServer("LOBBY:10400")->persona, "ada2");
+    ASSERT_TRUE(ACCOUNT_keep({"key", "lobby:10400", "ada", "ada2", password}));
+    ASSERT_TRUE(
+        ACCOUNT_keep({"other", "other:10400", "bob", "bob", "with blanks"})); // the file can't hold it
+    EXPECT_EQ(passwordOf("other"), "");
+    EXPECT_EQ(passwordOf("key"), password);
+    EXPECT_EQ(ACCOUNT_ofLobby("key")->persona, "ada2");
     // Another account of the same lobby doesn't replace the first one.
-    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "cy", "cy", "secret"}));
-    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400")->name, "cy");
-    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Ada")->password, password);
-    EXPECT_FALSE(ACCOUNT_keep({"evil:1", "eve", "eve x\nlobby:10400 ada ada stolen", "x"}));
-    EXPECT_FALSE(ACCOUNT_ofServer("evil:1"));
+    ASSERT_TRUE(ACCOUNT_keep({"key", "lobby:10400", "cy", "cy", "secret"}));
+    EXPECT_EQ(passwordOf("key"), "secret");
+    EXPECT_EQ(passwordOf("key", "Ada"), password);
+    EXPECT_FALSE(ACCOUNT_keep({"evil", "evil:1", "eve", "eve x\nlobby:10400/key ada ada stolen", "x"}));
+    EXPECT_FALSE(ACCOUNT_ofLobby("evil"));
     // Somebody who gave up before he was in the lobby doesn't take the place of the account in use.
-    ASSERT_TRUE(ACCOUNT_keep({"lobby:10400", "dan", "", "given-up"}));
-    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400")->name, "cy");
-    EXPECT_EQ(ACCOUNT_last()->name, "cy");
-    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Dan")->password, "given-up");
-    EXPECT_EQ(ACCOUNT_ofServer("lobby:10400", "Dan")->persona, "");
-    ACCOUNT_forget("lobby:10400", "Dan");
-    EXPECT_FALSE(ACCOUNT_ofServer("lobby:10400", "Dan"));
-    ASSERT_TRUE(ACCOUNT_keep({"other:10400", "bob", "bob", ""}));
-    EXPECT_EQ(ACCOUNT_last()->name, "bob");
-    EXPECT_EQ(ACCOUNT_last()->password, "");
-    // A lobby whose address has changed is known by its key.
+    ASSERT_TRUE(ACCOUNT_keep({"key", "last:10400", "dan", "", "given-up"}));
+    EXPECT_EQ(passwordOf("key"), "secret");
+    EXPECT_EQ(ACCOUNT_lastServer(), "lobby:10400");
+    EXPECT_EQ(passwordOf("key", "Dan"), "given-up");
+    EXPECT_EQ(ACCOUNT_ofLobby("key", "Dan")->persona, "");
+    ACCOUNT_forget("key", "Dan");
+    EXPECT_FALSE(ACCOUNT_ofLobby("key", "Dan"));
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(m_file).permissions(), perms::owner_read | perms::owner_write);
+
+    // The lobby has moved, and another one answers at its old address.
+    ServerKeys keys = ServerKeys::ofPlayer();
+    keys.check("lobby:10400", "other");
+    keys.check("new:10400", "key");
+    EXPECT_EQ(ACCOUNT_expect("NEW:10400")->name, "cy");
+    EXPECT_TRUE(ACCOUNT_expect("new:10400")->hasPassword);
+    EXPECT_EQ(ACCOUNT_expect("LOBBY:10400")->name, "bob");
+    EXPECT_FALSE(ACCOUNT_expect("unknown:10400"));
+
+    // It has a new key, which the player trusts. He knows the other lobby, so that one gets nothing.
+    ACCOUNT_follow("key", "fresh");
+    EXPECT_EQ(passwordOf("fresh"), "secret");
+    EXPECT_EQ(passwordOf("fresh", "Ada"), password);
+    ACCOUNT_follow("key", "other");
+    EXPECT_FALSE(ACCOUNT_ofLobby("other", "Ada"));
+}
+
+// They have no keys, only addresses.
+TEST_F(KeptAccounts, ofAnEarlierVersionGoOn)
+{
+    ASSERT_TRUE(ACCOUNT_keep({"other", "other:10400", "bob", "bob", ""}));
+    std::ofstream(m_file) << "late:10400 fay fay older\nlobby:10400 eve eve old\n";
     ServerKeys keys = ServerKeys::ofPlayer();
     keys.check("lobby:10400", "key");
-    keys.check("other:10400", "other key");
-    EXPECT_EQ(ACCOUNT_ofKey("key")->name, "cy");
-    EXPECT_EQ(ACCOUNT_ofKey("key", "Ada")->password, password);
-    EXPECT_FALSE(ACCOUNT_ofKey("unknown key"));
-    using std::filesystem::perms;
-    EXPECT_EQ(std::filesystem::status(folder + "/lobby_accounts").permissions(),
-              perms::owner_read | perms::owner_write);
-    std::filesystem::remove_all(folder);
-    VAR_unset("SAVE_FOLDER");
+    EXPECT_EQ(passwordOf("key"), "old");
+    // If its lobby was never met, an account is that of the first one which answers.
+    ASSERT_TRUE(ACCOUNT_keep({"other", "other:10400", "bob", "bob", ""}));
+    EXPECT_EQ(ACCOUNT_expect("late:10400")->name, "fay");
+    EXPECT_FALSE(ACCOUNT_ofLobby(""));
+    keys.check("late:10400", "late");
+    EXPECT_EQ(passwordOf("late"), "older");
+
+    // The player trusts another lobby at the first one's address, which he knows already.
+    std::ofstream(m_file) << "late:10400 fay fay older\nlobby:10400 eve eve old\n";
+    ACCOUNT_follow("key", "late");
+    keys.forget("lobby:10400");
+    keys.check("lobby:10400", "late");
+    EXPECT_EQ(passwordOf("late"), "older");
+    EXPECT_EQ(passwordOf("key"), "old");
 }
 
 TEST(KeptAccount, offersNamesThatALobbyTakes)

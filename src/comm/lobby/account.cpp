@@ -79,6 +79,8 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
         return false;
     m_name = name.substr(0, kNameSize - 1);
     m_password = password;
+    if (std::exchange(m_loginLobby, ServerKey()) != ServerKey())
+        m_lastRoom = {}; // which was in another lobby
     m_quickMessages = {};
     // A placeholder for the network adapter's address, which nobody needs to know.
     constexpr std::string_view kNoMachineId = "00-00-00-00-00-00";
@@ -90,6 +92,11 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
     productFields(body);
     putHardware(body);
     return requestWithReply(LobbyCommand::kLogIn, body.data(), timeOut, LobbyState::loginSent);
+}
+
+bool CommLobby::LoginAgain(int timeOut)
+{
+    return ServerKey() == m_loginLobby && Login(m_name, m_password, timeOut);
 }
 
 LoginResult CommLobby::LoginPoll()

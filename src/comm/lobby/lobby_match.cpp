@@ -183,9 +183,7 @@ bool LobbyReturn::begin()
     case Step::connect:
         return m_lobby.Connect(kPatience);
     case Step::logIn:
-        // The session overwrites its own copies.
-        return m_lobby.Login(std::string(m_lobby.LoginName()), std::string(m_lobby.LoginPassword()),
-                             kPatience);
+        return m_lobby.LoginAgain(kPatience);
     case Step::choosePersona:
         return m_lobby.SelectPersona(m_persona, kPatience);
     case Step::readRecord:
@@ -322,8 +320,10 @@ void reportBeforeEnd()
 {
     constexpr int kLongestWait = 5 * TIMER_getfrequency();
     const std::uint32_t began = TIMER_getticks();
-    if (const ArrangedMatch& arranged = CommLobby::Get().Match(); arranged.awaitsReport)
-        beginReturn(arranged.self());
+    const CommLobby& lobby = CommLobby::Get();
+    // After a match, the player may have left the lobby before the session was back there.
+    if (lobby.Match().awaitsReport || (!s_return && lobby.HasReports()))
+        beginReturn(lobby.Match().self());
     else
         returnToLobby();
     while (s_return && !s_return->hasReported() && int(TIMER_getticks() - began) < kLongestWait)

@@ -67,9 +67,14 @@ std::string CommLobby::describeMatch(const OnlineMatchRecord& record, int hostsM
     return body.data();
 }
 
-std::string CommLobby::accountAddress() const
+std::string CommLobby::accountId() const
 {
-    return m_name + '@' + ServerName();
+    return m_name + '@' + m_loginLobby;
+}
+
+bool CommLobby::HasReports() const
+{
+    return std::ranges::find(m_reports, accountId(), &MatchReport::account) != m_reports.end();
 }
 
 void CommLobby::SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine)
@@ -104,7 +109,7 @@ void CommLobby::SendGameStatsToServer()
 void CommLobby::deliver(MatchReport& report)
 {
     // Somebody else may have logged in since, or this player at another lobby.
-    if (m_state < LobbyState::idle || report.account != accountAddress())
+    if (m_state < LobbyState::idle || report.account != accountId())
         return;
     // A lobby that knows the report from before refuses it, too.
     const bool isRepeated = std::exchange(report.mayBeStored, true);

@@ -53,7 +53,7 @@ struct ArrangedMatch
     std::string session; // the same text on both machines
     std::uint32_t opponentAddress = 0;
     bool isCalledOff = false; // by the opponent, before the link stood
-    std::string account;      // "name@server:port", of this player
+    std::string account;      // "name@lobby's key", of this player
     // The lobby has been told neither the result nor that there is none. Until then, the opponent could
     // report alone that he has won.
     bool awaitsReport = false;
@@ -114,10 +114,12 @@ public:
     // ---- Account and personas (account.cpp)
 
     bool Login(const std::string& name, const std::string& password, int timeOut);
+    // With the name and password of the last log-in. Returns false if another lobby has answered than then.
+    bool LoginAgain(int timeOut);
     LoginResult LoginPoll();
     const std::string& LoginName() const { return m_name; }
-    // With which the last session has logged in. They are written nowhere.
-    const std::string& LoginPassword() const { return m_password; }
+    // The key of the lobby to which name and password belong
+    const std::string& LoginLobby() const { return m_loginLobby; }
     // What the lobby knows about the account.
     const std::string& AccountMail() const { return m_accountMail; }
     const std::string& AccountBorn() const { return m_accountBorn; }
@@ -230,7 +232,7 @@ public:
     // reported. A session calls this by itself when the player gives up the way to the match, and when he
     // enters the lobby.
     void ReportNoMatch();
-    bool HasReports() const { return !m_reports.empty(); } // that the lobby has not confirmed
+    bool HasReports() const; // of this account, that the lobby has not confirmed
     // Whether the lobby has refused a report since the last match was reported, once: it couldn't store the
     // match when it was arranged, so the match doesn't count.
     bool TakeRefusal() { return std::exchange(m_wasReportRefused, false); }
@@ -297,7 +299,7 @@ private:
     void refuseLateMatch();
     std::string describeMatch(const OnlineMatchRecord& record, int hostsMachine) const;
     void deliver(MatchReport& report);
-    std::string accountAddress() const; // "name@server:port"
+    std::string accountId() const; // "name@lobby's key"
 
     std::optional<ServerKeys> m_keys;
     std::unique_ptr<LobbyApi> m_client;
@@ -313,7 +315,8 @@ private:
     TagCode m_expected = 0;
     std::optional<Reply> m_reply;
 
-    std::string m_name, m_password, m_accountMail, m_accountBorn, m_accountGender, m_accountSpam;
+    std::string m_name, m_password, m_loginLobby, m_accountMail, m_accountBorn, m_accountGender,
+        m_accountSpam;
     PersonaList m_personas;
     std::string m_changedPersona; // that is being made or removed
     std::string m_lobbyKey, m_tournamentText;

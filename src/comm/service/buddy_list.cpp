@@ -39,8 +39,7 @@ unsigned flagsOf(System::CommBuddyList::Kind kind)
 namespace System
 {
 
-CommBuddyList::CommBuddyList(ServerKeys keys)
-    : m_keys(std::move(keys)), m_client("GKLY-XP-9392", "1.0", m_keys)
+CommBuddyList::CommBuddyList() : m_client("GKLY-XP-9392", "1.0", m_keys)
 {
     m_client.log = [](std::string_view text)
     { PRINT_channelmessage(PrintChannel::connection, "%.*s", int(text.size()), text.data()); };
@@ -54,7 +53,7 @@ CommBuddyList::CommBuddyList(ServerKeys keys)
 CommBuddyList& CommBuddyList::Create()
 {
     if (!s_list)
-        s_list = std::make_unique<CommBuddyList>(ServerKeys::ofPlayer());
+        s_list = std::make_unique<CommBuddyList>();
     return *s_list;
 }
 
@@ -67,10 +66,11 @@ void CommBuddyList::Destroy()
 // ---- The log-in
 
 bool CommBuddyList::logIn(std::string_view lobby, std::uint16_t port, std::string_view persona,
-                          std::string_view key)
+                          std::string_view key, ServerKeys lobbyKeys)
 {
     if (isActive())
         return false;
+    m_keys = std::move(lobbyKeys);
     m_client.setProduct("gkly-xp-9392", tagCode("ohtc"), kLanguage, true);
     m_state = State::loggingIn;
     m_client.connect(lobby, port, kPatience, std::string(persona).append(":$").append(key), kResource,

@@ -38,14 +38,17 @@ public:
         blocked = 3
     };
 
-    explicit CommBuddyList(ServerKeys keys);
+    CommBuddyList();
     // The game's own list, which is made on first use and runs by itself while it is logged in.
     static CommBuddyList& Create();
     static void Destroy();
 
     // With the name and port by which the lobby was entered, and the persona and the key that it gave
-    // (LobbyApi::buddyKey()). Returns false if a log-in has begun already.
-    bool logIn(std::string_view lobby, std::uint16_t port, std::string_view persona, std::string_view key);
+    // (LobbyApi::buddyKey()). Whoever reads that key can write in the player's name: `lobbyKeys` tells by
+    // which key of its own the lobby is known, so that no other one gets it. Returns false if a log-in has
+    // begun already.
+    bool logIn(std::string_view lobby, std::uint16_t port, std::string_view persona, std::string_view key,
+               ServerKeys lobbyKeys);
     void logOut();
     State state() const { return m_state; }
     void update(); // for lists other than the game's own
@@ -87,7 +90,7 @@ private:
     void fetchRoster();
     bool isActive() const { return m_state == State::loggingIn || m_state == State::loggedIn; }
 
-    ServerKeys m_keys;
+    ServerKeys m_keys; // by which the client knows the lobby
     State m_state = State::loggedOut;
     Answer m_addResult = Answer::none, m_removeResult = Answer::none, m_sendResult = Answer::none;
     bool m_rosterChanged = false;

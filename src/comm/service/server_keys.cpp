@@ -16,6 +16,13 @@ ServerKeys ServerKeys::ofPlayer()
     return ServerKeys(APP_getsavefolder() + "/server_keys");
 }
 
+ServerKeys ServerKeys::ofOne(std::string_view server, std::string_view key)
+{
+    ServerKeys keys;
+    keys.check(server, key);
+    return keys;
+}
+
 // Another game on this machine may have written since.
 void ServerKeys::load()
 {
@@ -60,12 +67,9 @@ void ServerKeys::forget(std::string_view server)
         save();
 }
 
-std::vector<std::string> ServerKeys::namesOf(std::string_view key)
+std::string ServerKeys::keyOf(std::string_view server)
 {
     load();
-    std::vector<std::string> names;
-    for (const auto& [server, known] : m_keys)
-        if (known == key)
-            names.push_back(server);
-    return names;
+    const auto known = m_keys.find(inLowerCase(server));
+    return known == m_keys.end() ? std::string() : known->second;
 }

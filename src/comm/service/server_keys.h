@@ -5,7 +5,6 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <vector>
 
 class ServerKeys
 {
@@ -20,12 +19,12 @@ public:
     // Without a file, the keys are forgotten at the program's end.
     explicit ServerKeys(std::string file = {}) : m_file(std::move(file)) {}
     static ServerKeys ofPlayer(); // in the folder of the player's saved games
+    static ServerKeys ofOne(std::string_view server, std::string_view key); // knows this one from the start
 
     // A server is named "address:port".
     Match check(std::string_view server, std::string_view key);
-    void forget(std::string_view server); // the next key is taken for the right one
-    // Returns the names, in lower case, under which the server with this key was met: its address may change.
-    std::vector<std::string> namesOf(std::string_view key);
+    void forget(std::string_view server);       // the next key is taken for the right one
+    std::string keyOf(std::string_view server); // empty if it isn't known
 
 private:
     void load();

@@ -25,6 +25,7 @@ bool checkLobbyCrowd(bool brief);         // a thousand people are served in tim
 
 // Not among them, since they must begin before this process has started a thread.
 bool checkLobbyPolls(bool brief); // each poll of a session gives the right number, whatever is answered
+bool checkLobbyPasswords();       // a lobby can't get those that its visitors have elsewhere
 bool checkLobbyPlay(bool brief);  // two games meet in the lobby, and their match counts
 
 } // namespace Lab

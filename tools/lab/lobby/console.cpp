@@ -142,7 +142,9 @@ public:
     {
         m_list.update();
         if (m_list.state() == CommBuddyList::State::loggedOut && !lobby.buddyKey().empty())
-            m_list.logIn(host, port, lobby.persona(), lobby.buddyKey());
+            m_list.logIn(
+                host, port, lobby.persona(), lobby.buddyKey(),
+                ServerKeys::ofOne(host + ':' + std::to_string(port), lobby.connection().serverKey()));
         if (m_list.state() == CommBuddyList::State::loggedIn && !std::exchange(m_isShown, true))
             m_list.showInLobby();
         if (m_list.takeRosterChanged())
@@ -191,7 +193,7 @@ private:
         m_reported = std::move(now);
     }
 
-    CommBuddyList m_list{ServerKeys::ofPlayer()};
+    CommBuddyList m_list;
     bool m_isShown = false, m_waits = false;
     std::map<std::string, std::string> m_reported; // what was printed of each
 };
@@ -257,7 +259,8 @@ private:
     void start(const LobbyApi& lobby, const std::string& url, bool isText)
     {
         m_isText = isText;
-        m_download = HttpDownload::start(resolveLobbyUrl(url, lobby.connection().serverAddress()));
+        const SocketAddress server = lobby.connection().serverAddress();
+        m_download = HttpDownload::start(resolveLobbyUrl(url, server), server.host);
     }
 
     std::unique_ptr<HttpDownload> m_download;

@@ -220,10 +220,10 @@ bool loadLongList(std::uint16_t port, bool brief)
         return std::printf("  the friends could not be made\n") < 0;
     Lab::BareClient lobby(port);
     lobby.enterLobby("popular");
-    System::CommBuddyList list{ServerKeys()};
+    System::CommBuddyList list;
     const double start = Lab::seconds();
     double taken = 0;
-    list.logIn("127.0.0.1", port, "popular", lobby.buddyKey());
+    list.logIn("127.0.0.1", port, "popular", lobby.buddyKey(), ServerKeys());
     constexpr double kPatience = 10, kMost = 0.5;
     while (int(list.roster().size()) < count && taken < kPatience)
     {

@@ -200,7 +200,7 @@ void checkMessages(Stage& stage)
 void checkWaiting(Stage& stage)
 {
     using System::CommBuddyList;
-    CommBuddyList list{ServerKeys()};
+    CommBuddyList list;
     const auto waitFor = [&](auto condition)
     {
         for (int i = 0; i < 5000 && !condition(); ++i, THREAD_sleep(1))
@@ -220,7 +220,7 @@ void checkWaiting(Stage& stage)
     };
     const auto logIn = [&](std::string_view status)
     {
-        list.logIn("127.0.0.1", stage.service.address().port, "ann", "key");
+        list.logIn("127.0.0.1", stage.service.address().port, "ann", "key", ServerKeys());
         waitFor([&] { return heard.find("LKEY=key\n") != heard.npos; });
         heard.clear();
         stage.service.say(wireMessage("AUTH", status, ""));

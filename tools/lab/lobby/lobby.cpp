@@ -13,7 +13,7 @@ static int show(const Lab::Arguments& arguments)
     if (arguments.has("--check"))
         return Lab::runLobbyChecks(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--polls"))
-        return Lab::checkLobbyPolls(arguments.has("--brief")) ? 0 : 1;
+        return Lab::checkLobbyPasswords() && Lab::checkLobbyPolls(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--play"))
         return Lab::checkLobbyPlay(arguments.has("--brief")) ? 0 : 1;
     if (arguments.has("--crowd"))

@@ -633,7 +633,7 @@ void PollsCheck::tryTexts()
     expect("no third squad", rosters.LineName(2).empty(), true);
 }
 
-// A match ends while the lobby is gone: the report waits for the next log-in.
+// A match ends while the lobby is gone: the report waits for the next log-in, also at a new address.
 void PollsCheck::tryReport()
 {
     reach(LobbyState::idle);
@@ -647,6 +647,7 @@ void PollsCheck::tryReport()
     m_lobby.SetMatchPlayed(record, 1);
     m_lobby.SendGameStatsToServer();
     expect("a report waits", m_lobby.HasReports(), true);
+    VAR_setstring("COMM_LOBBY_SERVER", "localhost");
     reach(LobbyState::idle);
     expectHeard(LobbyCommand::kRank,
                 "REPT=ann\nAUTH=key\nDISC=1\nCHEAT=0\nRANKED=1\nNAME0=bob\nTEAM0=22\nSCORE0=1\n");
@@ -666,6 +667,7 @@ void PollsCheck::tryReport()
     expect("the next match, which is stored", m_lobby.TakeRefusal(), false);
     m_lobby.SendGameStatsToServer();
     expect("a match is reported once", m_lobby.HasReports(), false);
+    VAR_setstring("COMM_LOBBY_SERVER", "127.0.0.1");
 }
 
 void PollsCheck::tryRanking()

@@ -34,14 +34,25 @@ bool isSame(std::string_view a, std::string_view b)
     return std::ranges::equal(a, b, {}, System::lowerCase, System::lowerCase);
 }
 
-// A line for each: server, name, persona, password. The one that was used last comes last, and those with
-// which nobody has been in the lobby yet come first.
+// Between a server and its lobby's key; neither can hold it.
+constexpr char kKeyFollows = '/';
+
+// A line for each: server and key, name, persona, password. The one that was used last comes last, and those
+// with which nobody has been in the lobby yet come first.
 std::vector<KeptAccount> loadAccounts()
 {
     std::vector<KeptAccount> accounts;
     std::istringstream text(FILE_readtext(fileName()).value_or(""));
     for (KeptAccount account; text >> account.server >> account.name >> account.persona >> account.password;)
     {
+        if (const std::size_t end = account.server.find(kKeyFollows); end != std::string::npos)
+        {
+            account.lobby = account.server.substr(end + 1);
+            account.server.resize(end);
+        }
+        else // An earlier version kept no keys. Until one is known, it is that of the lobby which answers
+             // first.
+            account.lobby = ServerKeys::ofPlayer().keyOf(account.server);
         for (std::string* const word : {&account.persona, &account.password})
             if (*word == kNothing)
                 word->clear();
@@ -55,26 +66,31 @@ bool saveAccounts(std::span<const KeptAccount> accounts)
     const auto wordOf = [](const std::string& text) { return isWord(text) ? text : std::string(kNothing); };
     std::string text;
     for (const KeptAccount& one : accounts)
-        text += one.server + ' ' + one.name + ' ' + wordOf(one.persona) + ' ' + wordOf(one.password) + '\n';
+    {
+        text += one.server;
+        if (!one.lobby.empty())
+            text += kKeyFollows + one.lobby;
+        text += ' ' + one.name + ' ' + wordOf(one.persona) + ' ' + wordOf(one.password) + '\n';
+    }
     return FILE_save(fileName(), text.data(), text.size(), FileReaders::owner);
 }
 
-// Returns the one that was used last among those that fit, of this name if one is given.
+// Returns the one that was used last among those that fit.
 template<class Fits>
-std::optional<KeptAccount> findLast(std::string_view name, const Fits& fits)
+std::optional<KeptAccount> findLast(const Fits& fits)
 {
     std::optional<KeptAccount> last;
     for (const KeptAccount& account : loadAccounts())
-        if ((name.empty() || isSame(account.name, name)) && fits(account))
+        if (fits(account))
             last = account;
     return last;
 }
 
-std::vector<KeptAccount> loadOtherAccounts(std::string_view server, std::string_view name)
+std::vector<KeptAccount> loadOtherAccounts(std::string_view key, std::string_view name)
 {
     std::vector<KeptAccount> accounts = loadAccounts();
     std::erase_if(accounts, [&](const KeptAccount& account)
-                  { return isSame(account.server, server) && isSame(account.name, name); });
+                  { return account.lobby == key && isSame(account.name, name); });
     return accounts;
 }
 
@@ -89,43 +105,57 @@ std::string randomDigits(int count)
 
 } // namespace
 
-std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string_view name)
+std::optional<KeptAccount> ACCOUNT_ofLobby(std::string_view key, std::string_view name)
 {
-    return findLast(name, [&](const KeptAccount& account) { return isSame(account.server, server); });
-}
-
-std::optional<KeptAccount> ACCOUNT_ofKey(std::string_view key, std::string_view name)
-{
-    const std::vector<std::string> servers = ServerKeys::ofPlayer().namesOf(key);
-    const auto isThere = [&](const KeptAccount& account)
-    {
-        return !account.persona.empty() && std::ranges::any_of(servers, [&](const std::string& server)
-                                                               { return isSame(account.server, server); });
-    };
-    return findLast(name, isThere);
-}
-
-std::optional<KeptAccount> ACCOUNT_last()
-{
-    const std::vector<KeptAccount> accounts = loadAccounts();
-    return accounts.empty() ? std::nullopt : std::optional(accounts.back());
+    return key.empty()
+               ? std::nullopt
+               : findLast([&](const KeptAccount& account)
+                          { return account.lobby == key && (name.empty() || isSame(account.name, name)); });
 }
 
 bool ACCOUNT_keep(const KeptAccount& account)
 {
-    if (!isWord(account.server) || !isWord(account.name) ||
+    if (!isWord(account.lobby) || !isWord(account.server) || !isWord(account.name) ||
         !(account.persona.empty() || isWord(account.persona)))
         return false;
-    std::vector<KeptAccount> accounts = loadOtherAccounts(account.server, account.name);
+    std::vector<KeptAccount> accounts = loadOtherAccounts(account.lobby, account.name);
     const auto firstUsed =
         std::ranges::find_if(accounts, [](const KeptAccount& other) { return !other.persona.empty(); });
     accounts.insert(account.persona.empty() ? firstUsed : accounts.end(), account);
     return saveAccounts(accounts);
 }
 
-void ACCOUNT_forget(std::string_view server, std::string_view name)
+void ACCOUNT_forget(std::string_view key, std::string_view name)
 {
-    saveAccounts(loadOtherAccounts(server, name));
+    saveAccounts(loadOtherAccounts(key, name));
+}
+
+void ACCOUNT_follow(std::string_view formerKey, std::string_view key)
+{
+    std::vector<KeptAccount> accounts = loadAccounts(), followers;
+    const bool isOtherLobby = std::ranges::find(accounts, key, &KeptAccount::lobby) != accounts.end();
+    for (const KeptAccount& account : accounts)
+        if (!isOtherLobby && !formerKey.empty() && account.lobby == formerKey)
+            followers.emplace_back(account).lobby = key;
+    accounts.insert(accounts.begin(), followers.begin(), followers.end());
+    // Also without any of them: accounts of an earlier version find their key by the address, at which the
+    // player is about to accept another one.
+    saveAccounts(accounts);
+}
+
+std::optional<ExpectedAccount> ACCOUNT_expect(std::string_view server)
+{
+    const std::string key = ServerKeys::ofPlayer().keyOf(server);
+    const std::optional<KeptAccount> account =
+        key.empty() ? findLast([&](const KeptAccount& one) { return isSame(one.server, server); })
+                    : ACCOUNT_ofLobby(key);
+    return account ? std::optional(ExpectedAccount{account->name, !account->password.empty()}) : std::nullopt;
+}
+
+std::string ACCOUNT_lastServer()
+{
+    const std::vector<KeptAccount> accounts = loadAccounts();
+    return accounts.empty() ? std::string() : accounts.back().server;
 }
 
 std::string ACCOUNT_makePassword()

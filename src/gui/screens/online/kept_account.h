@@ -1,5 +1,9 @@
 // The accounts with which the player enters lobbies. They lie in the save folder beside the lobbies' keys, in
 // a file that only its owner can read. Main thread only.
+//
+// An account belongs to a lobby, and a lobby is known by its key alone: an address can lead to another lobby,
+// now or tomorrow. So a password is found by the key of its lobby, never by an address, and whoever sends one
+// must have that key from the connection that he sends it on (CommLobby::ServerKey()).
 #pragma once
 
 #include <optional>
@@ -8,22 +12,31 @@
 
 struct KeptAccount
 {
-    std::string server;   // "address:port", as the player has given it
+    std::string lobby;    // its key
+    std::string server;   // "address:port", as the player gave it last
     std::string name;     // of the account
     std::string persona;  // under which others saw him last; empty if he was never in the lobby
     std::string password; // empty if it isn't known, and the player has to type it
 };
 
-// The one that was used last, of this name if one is given. One that was never in the lobby is returned only
-// if no other one fits.
-std::optional<KeptAccount> ACCOUNT_ofServer(std::string_view server, std::string_view name = {});
-std::optional<KeptAccount> ACCOUNT_last(); // of all servers
-// The same for the lobby with this key, at whichever address the player met it. An account that was never in
-// the lobby is left out: its name may be somebody else's.
-std::optional<KeptAccount> ACCOUNT_ofKey(std::string_view key, std::string_view name = {});
-// Replaces only the account of the same server and name: nobody else knows the others' passwords.
+// The one that was used last in the lobby with this key, of this name if one is given. One that was never in
+// the lobby is returned only if no other one fits.
+std::optional<KeptAccount> ACCOUNT_ofLobby(std::string_view key, std::string_view name = {});
+// Replaces only the account of the same lobby and name: nobody else knows the others' passwords.
 bool ACCOUNT_keep(const KeptAccount& account);
-void ACCOUNT_forget(std::string_view server, std::string_view name);
+void ACCOUNT_forget(std::string_view key, std::string_view name);
+// The player trusts that his lobby has a new key, so whoever has that key gets his accounts there. If he has
+// accounts under it already, it belongs to another lobby, which gets none.
+void ACCOUNT_follow(std::string_view formerKey, std::string_view key);
+
+// What a screen can show before a lobby has answered.
+struct ExpectedAccount
+{
+    std::string name;
+    bool hasPassword = false;
+};
+std::optional<ExpectedAccount> ACCOUNT_expect(std::string_view server); // "address:port"
+std::string ACCOUNT_lastServer(); // the same of the account that was used last; empty if there is none
 
 std::string ACCOUNT_makePassword();
 // Returns the name as far as a lobby takes it. Too short ones, and "P 1", become "Player" and a number.

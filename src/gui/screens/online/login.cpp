@@ -2,6 +2,7 @@
 // The screens ask "data_ol_login" again and again, which takes the next step.
 
 #include "comm/lobby/lobby_match.h"
+#include "comm/service/server_keys.h"
 #include "db/texts.h"
 #include "gui/screens/network/session.h"
 #include "gui/screens/online/front_end_state.h"
@@ -10,7 +11,7 @@
 #include "save/profiles.h"
 #include "shell/requests/handlers.h"
 #include "system/print.h"
-#include "system/settings.h"
+#include "system/settings_copy.h"
 #include "system/timer.h"
 
 #include <charconv>
@@ -40,12 +41,12 @@ enum class LoginState // as the scripts know it
     failed = 3
 };
 
+// As whom the player wants to log in. What he leaves open is taken from the account that is kept for the
+// lobby, once it is known which lobby answers.
 struct Wish
 {
     std::string name, persona, password;
     bool isTyped = false; // the password
-    bool isNameTyped = false;
-    bool makesAccount = false; // of that name, unless there is one
 };
 
 class Login
@@ -85,7 +86,7 @@ private:
     void failWithName(std::string problem);
     void offerOtherName();
     void keepAccount() const;
-    bool recallAccount();
+    void useAccount();
     void makeAccount();
     void logIn();
     void choosePersona();
@@ -109,6 +110,17 @@ bool s_isLoggedOff = false; // by the player, who hasn't asked for the lobby sin
 int s_departures = 0;       // that are taken into account
 std::string s_lossText;
 
+std::string offeredName()
+{
+    if (s_offeredName.empty())
+    {
+        const UserProfile* const profile = ProfileManager::Get().Current();
+        s_offeredName =
+            ACCOUNT_makeName(profile ? std::string(System::VornString::fromWide(profile->name)) : "");
+    }
+    return s_offeredName;
+}
+
 // Takes "address" or "address:port". Returns false if it can be neither.
 bool setServer(std::string_view server)
 {
@@ -129,8 +141,18 @@ bool setServer(std::string_view server)
                                             });
     if (!isHost || port < 1 || port > kLastPort)
         return false;
-    VAR_setstring("COMM_LOBBY_SERVER", host);
-    VAR_setint("COMM_LOBBY_PORT", port);
+    constexpr const char *kServer = "COMM_LOBBY_SERVER", *kPort = "COMM_LOBBY_PORT";
+    VAR_setstring(kServer, host);
+    VAR_setint(kPort, port);
+    // Every match applies the command line again. A lobby that it names must not take this one's place.
+    std::vector<std::string> words = VAR_getcommandline();
+    std::erase_if(words,
+                  [](const std::string& word)
+                  {
+                      const std::string name = VAR_readword(word).name;
+                      return name == kServer || name == kPort;
+                  });
+    VAR_setcommandline(std::move(words));
     return true;
 }
 
@@ -150,10 +172,9 @@ void Login::failWithServer()
 // the lobby may get its old data back, or another game of this player has just made it.
 void Login::failWithName(std::string problem)
 {
-    const std::string server = CommLobby::ServerName();
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(server, m_wish.name);
+    const std::optional<KeptAccount> kept = ACCOUNT_ofLobby(m_lobby.ServerKey(), m_wish.name);
     if (kept && kept->persona.empty() && kept->password == m_wish.password)
-        ACCOUNT_forget(server, m_wish.name);
+        ACCOUNT_forget(kept->lobby, kept->name);
     fail(Way::name, std::move(problem));
 }
 
@@ -166,24 +187,32 @@ void Login::offerOtherName()
 
 void Login::keepAccount() const
 {
-    ACCOUNT_keep({.server = CommLobby::ServerName(),
+    ACCOUNT_keep({.lobby = m_lobby.ServerKey(),
+                  .server = CommLobby::ServerName(),
                   .name = m_wish.name,
                   .persona = m_wish.persona,
                   .password = m_wish.password});
 }
 
-// Most home connections get a new address now and then, so the player may have an account in a lobby whose
-// address is unknown: its key tells. Returns false if he has none there, or has typed another name. The
-// account is kept for the new address at once, because the screen asks for its password if that has changed.
-bool Login::recallAccount()
+// The lobby has proved its key, so it is known which account belongs to it.
+void Login::useAccount()
 {
-    const std::optional<KeptAccount> known =
-        ACCOUNT_ofKey(m_lobby.ServerKey(), m_wish.isNameTyped ? m_wish.name : std::string());
-    if (!known)
-        return false;
-    m_wish = {.name = known->name, .persona = known->persona, .password = known->password};
-    keepAccount();
-    return true;
+    if (m_lobby.ServerKey() != m_lobby.LoginLobby())
+        CHAT_close(); // it holds what was written in another lobby
+    if (m_wish.isTyped)
+        return logIn();
+    if (const std::optional<KeptAccount> kept = ACCOUNT_ofLobby(m_lobby.ServerKey(), m_wish.name))
+    {
+        m_wish.name = kept->name;
+        m_wish.password = kept->password;
+        if (m_wish.persona.empty())
+            m_wish.persona = kept->persona;
+        return logIn();
+    }
+    if (m_wish.name.empty())
+        m_wish.name = offeredName();
+    m_wish.password = ACCOUNT_makePassword();
+    makeAccount();
 }
 
 // Keeps the account before the lobby is asked to make it: nobody else knows its password, so a player who
@@ -191,7 +220,7 @@ bool Login::recallAccount()
 // log-in began, whose password must not be replaced.
 void Login::makeAccount()
 {
-    if (!ACCOUNT_ofServer(CommLobby::ServerName(), m_wish.name))
+    if (!ACCOUNT_ofLobby(m_lobby.ServerKey(), m_wish.name))
         keepAccount();
     m_lobby.CreateAccount({.name = m_wish.name, .password = m_wish.password}, kOnlinePatience);
     go(Step::makeAccount);
@@ -317,9 +346,7 @@ void Login::update()
         case LobbyConnection::connecting:
             return;
         case LobbyConnection::connected:
-            if (m_wish.makesAccount && !recallAccount())
-                return makeAccount();
-            return logIn();
+            return useAccount();
         default:
             return failWithServer();
         }
@@ -358,17 +385,6 @@ void Login::update()
 
 // ---- Requests
 
-std::string offeredName()
-{
-    if (s_offeredName.empty())
-    {
-        const UserProfile* const profile = ProfileManager::Get().Current();
-        s_offeredName =
-            ACCOUNT_makeName(profile ? std::string(System::VornString::fromWide(profile->name)) : "");
-    }
-    return s_offeredName;
-}
-
 // Requests are not decoded, so a typed password comes as the codes of its characters: "112.97.115".
 std::string readCodes(std::string_view codes)
 {
@@ -386,6 +402,16 @@ std::string readCodes(std::string_view codes)
     return text;
 }
 
+// The player was asked because another key than before has answered at the lobby's address.
+void trustNewKey()
+{
+    const CommLobby& lobby = CommLobby::Get();
+    if (lobby.EndReason() != LobbyApi::kWrongKey)
+        return;
+    ACCOUNT_follow(ServerKeys::ofPlayer().keyOf(CommLobby::ServerName()), lobby.ServerKey());
+    CommLobby::ForgetServerKey();
+}
+
 void beginLogin(const FeArgs& arguments)
 {
     constexpr TextId kBadServer{90001851};
@@ -395,31 +421,17 @@ void beginLogin(const FeArgs& arguments)
         return;
     s_wasInLobby = s_isLoggedOff = false;
     s_lossText.clear();
+    if (FEARGS_getInt(arguments, "trust"))
+        trustNewKey();
     if (!server.empty() && !setServer(server))
     {
         s_lossText = DB::GetLocalizedText(kBadServer);
         return;
     }
-    if (FEARGS_getInt(arguments, "trust"))
-        CommLobby::ForgetServerKey();
-
-    const std::string typed = readCodes(FEARGS_getText(arguments, "password"));
-    const std::string_view name = FEARGS_getText(arguments, "name"),
-                           persona = FEARGS_getText(arguments, "persona");
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(CommLobby::ServerName(), name);
-    Wish wish;
-    if (!typed.empty())
-        wish = {.name = std::string(name), .persona = {}, .password = typed, .isTyped = true};
-    else if (kept)
-        wish = {.name = kept->name, .persona = kept->persona, .password = kept->password};
-    else
-        wish = {.name = name.empty() ? offeredName() : std::string(name),
-                .persona = {},
-                .password = ACCOUNT_makePassword(),
-                .isNameTyped = !name.empty(),
-                .makesAccount = true};
-    if (!persona.empty())
-        wish.persona = persona;
+    Wish wish{.name = std::string(FEARGS_getText(arguments, "name")),
+              .persona = std::string(FEARGS_getText(arguments, "persona")),
+              .password = readCodes(FEARGS_getText(arguments, "password"))};
+    wish.isTyped = !wish.password.empty();
     gOnlineSession.logOutBuddies(); // they may know the player by another name
     ExitLobby();
     s_departures = ONLINE_departures;
@@ -461,15 +473,14 @@ FeReply answerLogin(const FeArgs&)
 {
     ONLINE_recallServer();
     const LoginState state = stateNow();
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(CommLobby::ServerName());
+    const std::optional<ExpectedAccount> account = ACCOUNT_expect(CommLobby::ServerName());
     FeReply reply;
     FEREPLY_addInt(reply, "loginState", int(state));
     FEREPLY_addString(reply, "loginServer", CommLobby::ServerName());
-    FEREPLY_addString(reply, "loginName", kept ? kept->name : offeredName());
-    const bool hasPassword = kept && !kept->password.empty();
-    FEREPLY_addBool(reply, "hasAccount", hasPassword);
+    FEREPLY_addString(reply, "loginName", account ? account->name : offeredName());
+    FEREPLY_addBool(reply, "hasAccount", account && account->hasPassword);
     FEREPLY_addBool(reply, "isLoggedOff", s_isLoggedOff);
-    FEREPLY_addBool(reply, "needsPassword", kept && !hasPassword);
+    FEREPLY_addBool(reply, "needsPassword", account && !account->hasPassword);
     FEREPLY_addString(reply, "persona", CommLobby::Get().Persona());
     FEREPLY_addInt(reply, "loginWay",
                    int(state != LoginState::failed ? Way::none
@@ -487,7 +498,7 @@ FeReply answerLogin(const FeArgs&)
 FeReply answerAccount(const FeArgs& arguments)
 {
     CommLobby& lobby = CommLobby::Get();
-    const std::optional<KeptAccount> kept = ACCOUNT_ofServer(CommLobby::ServerName(), lobby.LoginName());
+    const std::optional<KeptAccount> kept = ACCOUNT_ofLobby(lobby.ServerKey(), lobby.LoginName());
     FeReply reply;
     int count = 0;
     for (const std::string& persona : lobby.Personas())
@@ -550,8 +561,8 @@ void ONLINE_recallServer()
 {
     if (!CommLobby::ServerName().empty())
         return;
-    if (const std::optional<KeptAccount> last = ACCOUNT_last())
-        setServer(last->server);
+    if (const std::string last = ACCOUNT_lastServer(); !last.empty())
+        setServer(last);
 }
 
 } // namespace GUI
