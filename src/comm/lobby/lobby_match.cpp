@@ -318,6 +318,9 @@ void returnToLobby()
 // one has never begun. A lobby that doesn't answer only holds him up for a moment.
 void reportBeforeEnd()
 {
+    static bool s_hasTried = false; // a window that is closed over the result still passes the menus
+    if (std::exchange(s_hasTried, true))
+        return;
     constexpr int kLongestWait = 5 * TIMER_getfrequency();
     const std::uint32_t began = TIMER_getticks();
     const CommLobby& lobby = CommLobby::Get();
@@ -329,7 +332,7 @@ void reportBeforeEnd()
     while (s_return && !s_return->hasReported() && int(TIMER_getticks() - began) < kLongestWait)
         TIMER_wait(1);
     SYNCTASK_remove(updateReturn);
-    s_return.reset(); // so that the way out through the menus doesn't wait again
+    s_return.reset();
 }
 
 // The window may also be closed in the menus, while the session is still on its way back.
