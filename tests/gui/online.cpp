@@ -203,10 +203,11 @@ TEST_F(KeptAccounts, belongToTheirLobby)
     EXPECT_FALSE(ACCOUNT_expect("unknown:10400"));
 
     // It has a new key, which the player trusts. He knows the other lobby, so that one gets nothing.
-    ACCOUNT_follow("key", "fresh");
+    ASSERT_TRUE(ACCOUNT_keep({"fresh", "third:10400", "ada", "", "given-up"})); // he was never in
+    ACCOUNT_trustKey("new:10400", "fresh");
     EXPECT_EQ(passwordOf("fresh"), "secret");
     EXPECT_EQ(passwordOf("fresh", "Ada"), password);
-    ACCOUNT_follow("key", "other");
+    ACCOUNT_trustKey("new:10400", "other");
     EXPECT_FALSE(ACCOUNT_ofLobby("other", "Ada"));
 }
 
@@ -227,9 +228,7 @@ TEST_F(KeptAccounts, ofAnEarlierVersionGoOn)
 
     // The player trusts another lobby at the first one's address, which he knows already.
     std::ofstream(m_file) << "late:10400 fay fay older\nlobby:10400 eve eve old\n";
-    ACCOUNT_follow("key", "late");
-    keys.forget("lobby:10400");
-    keys.check("lobby:10400", "late");
+    ACCOUNT_trustKey("lobby:10400", "late");
     EXPECT_EQ(passwordOf("late"), "older");
     EXPECT_EQ(passwordOf("key"), "old");
 }

@@ -229,6 +229,7 @@ void CommLobby::Disconnect(Abort abort)
     LobbyIdleRemove(updateWhileIdle, this);
     m_downText = m_client->downText();
     m_serverKey = m_client->connection().serverKey();
+    m_answeringServer = m_client->connection().serverName();
     m_client = nullptr;
 
     m_challenge.endSession();
@@ -266,11 +267,6 @@ bool CommLobby::isFree()
     else if (m_state == LobbyState::searchingUser && isOver)
         SearchUserPoll();
     return m_state == LobbyState::idle;
-}
-
-void CommLobby::ForgetServerKey()
-{
-    ServerKeys::ofPlayer().forget(ServerName());
 }
 
 // ---- Requests

@@ -103,13 +103,17 @@ public:
     bool IsReplaced() const { return m_isReplaced; }
     // The lobby's own words if it takes nobody in.
     const std::string& DownText() const { return m_downText; }
-    // The key with which the lobby has answered last, and the way to trust it after LobbyApi::kWrongKey: the
-    // player must have agreed.
+    // The key with which the lobby has answered last
     const std::string& ServerKey() const
     {
         return m_client ? m_client->connection().serverKey() : m_serverKey;
     }
-    static void ForgetServerKey();
+    // Under which name that lobby's key is known. It isn't ServerName() if the lobby there has sent the
+    // player on to this one.
+    const std::string& AnsweringServer() const
+    {
+        return m_client ? m_client->connection().serverName() : m_answeringServer;
+    }
 
     // ---- Account and personas (account.cpp)
 
@@ -309,7 +313,7 @@ private:
     TagCode m_pendingCommand = 0; // for which the state waits
     TagCode m_endReason = 0;
     bool m_isReplaced = false;
-    std::string m_downText, m_serverKey;
+    std::string m_downText, m_serverKey, m_answeringServer;
 
     int m_replyNumber = 0; // of the request whose reply is awaited
     TagCode m_expected = 0;

@@ -52,6 +52,7 @@ public:
 
     State state() const { return m_state; }
     SocketAddress serverAddress() const { return m_server; }
+    const std::string& serverName() const { return m_name; } // "address:port", as the list of keys has it
     int descriptor() const; // for those who wait until something arrives; -1 unless connected
     SocketAddress localAddress() const { return m_local; } // once connected
     std::size_t unsentBytes() const { return m_output.size() - m_sent; }

@@ -3,6 +3,7 @@
 #include "comm/service/buddy_list.h"
 #include "comm/service/http_download.h"
 #include "comm/service/tag_field.h"
+#include "gui/screens/online/kept_account.h"
 #include "lab/lobby/visitor.h"
 
 #include <charconv>
@@ -354,10 +355,12 @@ std::pair<std::string, std::uint16_t> splitServer(const std::string& server)
 
 // Lets the visitor in. A name without an account gets one if the password is typed again. Returns false, and
 // says why, if the lobby stays closed.
-bool enter(Lab::Visitor& visitor, const std::string& server, const std::string& password, TypedLines& typed)
+bool enter(Lab::Visitor& visitor, const Lab::ConsoleVisit& visit, const std::string& password,
+           TypedLines& typed)
 {
     constexpr NetTick kMostTime = 15'000;
-    const auto [host, port] = splitServer(server);
+    const auto [host, port] = splitServer(visit.server);
+    bool acceptsNewKey = visit.acceptNewKey;
     visitor.enter(host, port, false);
     for (NetTick start = NetNow(); !visitor.isInRoom(); THREAD_sleep(10))
     {
@@ -367,6 +370,13 @@ bool enter(Lab::Visitor& visitor, const std::string& server, const std::string& 
         const TagCode problem = NetNow() - start > kMostTime ? LobbyApi::kTimeOut : visitor.problem();
         if (!problem)
             continue;
+        if (problem == LobbyApi::kWrongKey && std::exchange(acceptsNewKey, false))
+        {
+            const TagConn& connection = visitor.lobby().connection();
+            ACCOUNT_trustKey(connection.serverName(), connection.serverKey());
+            visitor.enter(host, port, false);
+            continue;
+        }
         std::printf("%s\n", Lab::describeLobbyProblem(problem).c_str());
         if (problem == LobbyApi::kWrongKey)
             std::printf("Nothing was sent. Ask its owner whether its key is now %s; if so, start again with "
@@ -388,19 +398,13 @@ int Lab::visitLobby(const ConsoleVisit& visit)
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     ServerKeys keys = ServerKeys::ofPlayer();
-    if (visit.acceptNewKey)
-    {
-        const auto [host, port] = splitServer(visit.server);
-        keys.forget(host + ':' + std::to_string(port));
-    }
-
     TypedLines typed;
     const std::string password = askPassword(typed, "Password:");
     const auto [host, port] = splitServer(visit.server);
     Visit present{.visitor{visit.name, password, keys}};
     Visitor& visitor = present.visitor;
     report(visitor);
-    if (!enter(visitor, visit.server, password, typed))
+    if (!enter(visitor, visit, password, typed))
         return 1;
     for (; !typed.hasEnded(); THREAD_sleep(10))
     {

@@ -94,6 +94,11 @@ std::vector<KeptAccount> loadOtherAccounts(std::string_view key, std::string_vie
     return accounts;
 }
 
+bool isUsed(const KeptAccount& account)
+{
+    return !account.persona.empty();
+}
+
 std::string randomDigits(int count)
 {
     std::random_device device;
@@ -119,9 +124,7 @@ bool ACCOUNT_keep(const KeptAccount& account)
         !(account.persona.empty() || isWord(account.persona)))
         return false;
     std::vector<KeptAccount> accounts = loadOtherAccounts(account.lobby, account.name);
-    const auto firstUsed =
-        std::ranges::find_if(accounts, [](const KeptAccount& other) { return !other.persona.empty(); });
-    accounts.insert(account.persona.empty() ? firstUsed : accounts.end(), account);
+    accounts.insert(isUsed(account) ? accounts.end() : std::ranges::find_if(accounts, isUsed), account);
     return saveAccounts(accounts);
 }
 
@@ -130,17 +133,22 @@ void ACCOUNT_forget(std::string_view key, std::string_view name)
     saveAccounts(loadOtherAccounts(key, name));
 }
 
-void ACCOUNT_follow(std::string_view formerKey, std::string_view key)
+void ACCOUNT_trustKey(std::string_view server, std::string_view key)
 {
+    ServerKeys keys = ServerKeys::ofPlayer();
+    const std::string formerKey = keys.keyOf(server);
     std::vector<KeptAccount> accounts = loadAccounts(), followers;
-    const bool isOtherLobby = std::ranges::find(accounts, key, &KeptAccount::lobby) != accounts.end();
+    const bool isOtherLobby = std::ranges::any_of(accounts, [&](const KeptAccount& account)
+                                                  { return account.lobby == key && isUsed(account); });
     for (const KeptAccount& account : accounts)
         if (!isOtherLobby && !formerKey.empty() && account.lobby == formerKey)
             followers.emplace_back(account).lobby = key;
-    accounts.insert(accounts.begin(), followers.begin(), followers.end());
-    // Also without any of them: accounts of an earlier version find their key by the address, at which the
-    // player is about to accept another one.
+    accounts.insert(std::ranges::find_if(accounts, isUsed), followers.begin(), followers.end());
+    // Also without any of them: accounts of an earlier version find their key by the address, which now gets
+    // another one.
     saveAccounts(accounts);
+    keys.forget(server);
+    keys.check(server, key);
 }
 
 std::optional<ExpectedAccount> ACCOUNT_expect(std::string_view server)

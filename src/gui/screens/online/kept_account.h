@@ -25,9 +25,10 @@ std::optional<KeptAccount> ACCOUNT_ofLobby(std::string_view key, std::string_vie
 // Replaces only the account of the same lobby and name: nobody else knows the others' passwords.
 bool ACCOUNT_keep(const KeptAccount& account);
 void ACCOUNT_forget(std::string_view key, std::string_view name);
-// The player trusts that his lobby has a new key, so whoever has that key gets his accounts there. If he has
-// accounts under it already, it belongs to another lobby, which gets none.
-void ACCOUNT_follow(std::string_view formerKey, std::string_view key);
+// The player trusts that the lobby at this address ("address:port") has a new key, so whoever has that key
+// gets his accounts there. If he has been in a lobby with that key already, it is another one, which gets
+// none.
+void ACCOUNT_trustKey(std::string_view server, std::string_view key);
 
 // What a screen can show before a lobby has answered.
 struct ExpectedAccount

@@ -163,7 +163,7 @@ void Login::failWithServer()
     const std::string server = CommLobby::ServerName(), words = m_lobby.DownText();
     m_lobby.Disconnect();
     if (reason == LobbyApi::kWrongKey)
-        return fail(Way::key, FEFMT_lang(kOtherKey, std::string_view(server)));
+        return fail(Way::key, FEFMT_lang(kOtherKey, std::string_view(m_lobby.AnsweringServer())));
     fail(Way::server, words.empty() ? FEFMT_lang(kNoAnswer, std::string_view(server))
                                     : FEFMT_lang(kSays, std::string_view(server), std::string_view(words)));
 }
@@ -402,14 +402,12 @@ std::string readCodes(std::string_view codes)
     return text;
 }
 
-// The player was asked because another key than before has answered at the lobby's address.
+// The player was asked because a lobby has answered with another key than before.
 void trustNewKey()
 {
     const CommLobby& lobby = CommLobby::Get();
-    if (lobby.EndReason() != LobbyApi::kWrongKey)
-        return;
-    ACCOUNT_follow(ServerKeys::ofPlayer().keyOf(CommLobby::ServerName()), lobby.ServerKey());
-    CommLobby::ForgetServerKey();
+    if (lobby.EndReason() == LobbyApi::kWrongKey)
+        ACCOUNT_trustKey(lobby.AnsweringServer(), lobby.ServerKey());
 }
 
 void beginLogin(const FeArgs& arguments)
