@@ -77,16 +77,16 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
 {
     if (!m_client || m_state != LobbyState::connected)
         return false;
-    m_name = name.substr(0, kNameSize - 1);
-    m_password = password;
-    if (std::exchange(m_loginLobby, ServerKey()) != ServerKey())
+    if (m_login.lobbyKey != ServerKey())
         m_lastRoom = {}; // which was in another lobby
+    m_login = {name.substr(0, kNameSize - 1), ServerKey()};
+    m_password = password;
     m_quickMessages = {};
     // A placeholder for the network adapter's address, which nobody needs to know.
     constexpr std::string_view kNoMachineId = "00-00-00-00-00-00";
     Body body{};
     TagFieldPutInt(body, "TOS", 1);
-    TagFieldPutString(body, "NAME", m_name);
+    TagFieldPutString(body, "NAME", m_login.name);
     TagFieldPutString(body, "PASS", password);
     TagFieldPutString(body, "MID", kNoMachineId);
     productFields(body);
@@ -96,7 +96,17 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
 
 bool CommLobby::LoginAgain(int timeOut)
 {
-    return ServerKey() == m_loginLobby && Login(m_name, m_password, timeOut);
+    return ServerKey() == m_login.lobbyKey && Login(m_login.name, m_password, timeOut);
+}
+
+void CommLobby::FollowKey(std::string_view formerKey)
+{
+    std::vector<LobbyLogin*> logins = {&m_login, &m_match.login};
+    for (MatchReport& report : m_reports)
+        logins.push_back(&report.login);
+    for (LobbyLogin* const login : logins)
+        if (login->lobbyKey == formerKey)
+            login->lobbyKey = ServerKey();
 }
 
 LoginResult CommLobby::LoginPoll()

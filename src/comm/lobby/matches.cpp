@@ -242,7 +242,7 @@ bool CommLobby::CheckForPlayMessage()
                .client = arranged->opponent,
                .session = arranged->session,
                .opponentAddress = arranged->address,
-               .account = accountId(),
+               .login = m_login,
                .awaitsReport = true};
     PRINT_message("CheckForPlayMessage: host %s client %s self %s\n", m_match.host.c_str(),
                   m_match.client.c_str(), Persona().c_str());

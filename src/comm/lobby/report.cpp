@@ -67,19 +67,14 @@ std::string CommLobby::describeMatch(const OnlineMatchRecord& record, int hostsM
     return body.data();
 }
 
-std::string CommLobby::accountId() const
-{
-    return m_name + '@' + m_loginLobby;
-}
-
 bool CommLobby::HasReports() const
 {
-    return std::ranges::find(m_reports, accountId(), &MatchReport::account) != m_reports.end();
+    return std::ranges::find(m_reports, m_login, &MatchReport::login) != m_reports.end();
 }
 
 void CommLobby::SetMatchPlayed(const OnlineMatchRecord& record, int hostsMachine)
 {
-    m_playedMatch = {.account = m_match.account, .text = describeMatch(record, hostsMachine)};
+    m_playedMatch = {.login = m_match.login, .text = describeMatch(record, hostsMachine)};
     m_match.awaitsReport = false;
     m_tournament = {};
 }
@@ -89,7 +84,7 @@ void CommLobby::ReportNoMatch()
     if (!std::exchange(m_match.awaitsReport, false))
         return;
     m_match.ranked = false; // and then it counts for neither, whatever the opponent reports
-    m_reports.push_back({.account = m_match.account, .text = describeMatch({}, 0)});
+    m_reports.push_back({.login = m_match.login, .text = describeMatch({}, 0)});
     deliver(m_reports.back());
 }
 
@@ -109,7 +104,7 @@ void CommLobby::SendGameStatsToServer()
 void CommLobby::deliver(MatchReport& report)
 {
     // Somebody else may have logged in since, or this player at another lobby.
-    if (m_state < LobbyState::idle || report.account != accountId())
+    if (m_state < LobbyState::idle || report.login != m_login)
         return;
     // A lobby that knows the report from before refuses it, too.
     const bool isRepeated = std::exchange(report.mayBeStored, true);

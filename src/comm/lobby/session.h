@@ -42,6 +42,14 @@ struct LobbyAccount
     std::string born, gender, spam; // as the menus give them; the lobby keeps none of these
 };
 
+// As whom the player logs in, and where. A lobby is known by its key, whatever its address.
+struct LobbyLogin
+{
+    std::string name; // of the account
+    std::string lobbyKey;
+    friend bool operator==(const LobbyLogin&, const LobbyLogin&) = default;
+};
+
 // The match that the lobby has arranged last. It outlives the session, since it is played outside.
 struct ArrangedMatch
 {
@@ -53,7 +61,7 @@ struct ArrangedMatch
     std::string session; // the same text on both machines
     std::uint32_t opponentAddress = 0;
     bool isCalledOff = false; // by the opponent, before the link stood
-    std::string account;      // "name@lobby's key", of this player
+    LobbyLogin login;         // of this player
     // The lobby has been told neither the result nor that there is none. Until then, the opponent could
     // report alone that he has won.
     bool awaitsReport = false;
@@ -121,9 +129,11 @@ public:
     // With the name and password of the last log-in. Returns false if another lobby has answered than then.
     bool LoginAgain(int timeOut);
     LoginResult LoginPoll();
-    const std::string& LoginName() const { return m_name; }
-    // The key of the lobby to which name and password belong
-    const std::string& LoginLobby() const { return m_loginLobby; }
+    const std::string& LoginName() const { return m_login.name; }
+    const std::string& LoginLobby() const { return m_login.lobbyKey; }
+    // The player trusts that the lobby with this key has the new one which has answered last. So what is
+    // still to be reported there goes to that one.
+    void FollowKey(std::string_view formerKey);
     // What the lobby knows about the account.
     const std::string& AccountMail() const { return m_accountMail; }
     const std::string& AccountBorn() const { return m_accountBorn; }
@@ -265,7 +275,8 @@ private:
     };
     struct MatchReport
     {
-        std::string account, text;
+        LobbyLogin login;
+        std::string text;
         bool mayBeStored = false; // it was sent, and no answer has come
     };
 
@@ -303,7 +314,6 @@ private:
     void refuseLateMatch();
     std::string describeMatch(const OnlineMatchRecord& record, int hostsMachine) const;
     void deliver(MatchReport& report);
-    std::string accountId() const; // "name@lobby's key"
 
     std::optional<ServerKeys> m_keys;
     std::unique_ptr<LobbyApi> m_client;
@@ -319,8 +329,8 @@ private:
     TagCode m_expected = 0;
     std::optional<Reply> m_reply;
 
-    std::string m_name, m_password, m_loginLobby, m_accountMail, m_accountBorn, m_accountGender,
-        m_accountSpam;
+    LobbyLogin m_login;
+    std::string m_password, m_accountMail, m_accountBorn, m_accountGender, m_accountSpam;
     PersonaList m_personas;
     std::string m_changedPersona; // that is being made or removed
     std::string m_lobbyKey, m_tournamentText;

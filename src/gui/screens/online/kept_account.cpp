@@ -133,7 +133,7 @@ void ACCOUNT_forget(std::string_view key, std::string_view name)
     saveAccounts(loadOtherAccounts(key, name));
 }
 
-void ACCOUNT_trustKey(std::string_view server, std::string_view key)
+std::string ACCOUNT_trustKey(std::string_view server, std::string_view key)
 {
     ServerKeys keys = ServerKeys::ofPlayer();
     const std::string formerKey = keys.keyOf(server);
@@ -149,6 +149,7 @@ void ACCOUNT_trustKey(std::string_view server, std::string_view key)
     saveAccounts(accounts);
     keys.forget(server);
     keys.check(server, key);
+    return isOtherLobby ? std::string() : formerKey;
 }
 
 std::optional<ExpectedAccount> ACCOUNT_expect(std::string_view server)

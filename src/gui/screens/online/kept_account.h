@@ -26,9 +26,9 @@ std::optional<KeptAccount> ACCOUNT_ofLobby(std::string_view key, std::string_vie
 bool ACCOUNT_keep(const KeptAccount& account);
 void ACCOUNT_forget(std::string_view key, std::string_view name);
 // The player trusts that the lobby at this address ("address:port") has a new key, so whoever has that key
-// gets his accounts there. If he has been in a lobby with that key already, it is another one, which gets
-// none.
-void ACCOUNT_trustKey(std::string_view server, std::string_view key);
+// gets his accounts there. Returns its former key. If he has been in a lobby with the new key already, it is
+// another one, which gets no accounts, and nothing is returned.
+std::string ACCOUNT_trustKey(std::string_view server, std::string_view key);
 
 // What a screen can show before a lobby has answered.
 struct ExpectedAccount

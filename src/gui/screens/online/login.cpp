@@ -144,7 +144,7 @@ bool setServer(std::string_view server)
     constexpr const char *kServer = "COMM_LOBBY_SERVER", *kPort = "COMM_LOBBY_PORT";
     VAR_setstring(kServer, host);
     VAR_setint(kPort, port);
-    // Every match applies the command line again. A lobby that it names must not take this one's place.
+    // Remove the lobby from the command line, or the next match would set it again.
     std::vector<std::string> words = VAR_getcommandline();
     std::erase_if(words,
                   [](const std::string& word)
@@ -405,9 +405,12 @@ std::string readCodes(std::string_view codes)
 // The player was asked because a lobby has answered with another key than before.
 void trustNewKey()
 {
-    const CommLobby& lobby = CommLobby::Get();
-    if (lobby.EndReason() == LobbyApi::kWrongKey)
-        ACCOUNT_trustKey(lobby.AnsweringServer(), lobby.ServerKey());
+    CommLobby& lobby = CommLobby::Get();
+    if (lobby.EndReason() != LobbyApi::kWrongKey)
+        return;
+    const std::string formerKey = ACCOUNT_trustKey(lobby.AnsweringServer(), lobby.ServerKey());
+    if (!formerKey.empty())
+        lobby.FollowKey(formerKey);
 }
 
 void beginLogin(const FeArgs& arguments)
