@@ -174,6 +174,7 @@ private:
     LobbyStanding m_standing;
 };
 std::optional<LobbyReturn> s_return;
+bool s_hasReturned = false; // which nobody has asked for yet
 std::optional<LobbyStanding> s_standing;
 
 bool LobbyReturn::begin()
@@ -304,6 +305,7 @@ void beginReturn(const std::string& persona)
     COMM_endLinkedGame();
     COMM_control(COMM_MSG_STOP);
     s_return.emplace(persona);
+    s_hasReturned = true;
     s_game.reset();
     SYNCTASK_add(updateReturn, 1, 0);
 }
@@ -372,6 +374,7 @@ void LOBBYMATCH_begin()
     s_game.emplace();
     s_game->persona = lobby.Match().self();
     s_standing.reset();
+    s_hasReturned = false;
     COMM_get().forgetBrokenLink();
 }
 
@@ -383,6 +386,11 @@ bool LOBBYMATCH_isRanked()
 bool LOBBYMATCH_isReporting()
 {
     return s_return && s_return->needsSession();
+}
+
+bool LOBBYMATCH_takeReturn()
+{
+    return std::exchange(s_hasReturned, false);
 }
 
 std::optional<LobbyStanding> LOBBYMATCH_takeStanding()

@@ -15,6 +15,8 @@ bool LOBBYMATCH_isRanked();
 
 // While the session logs in again, leave it alone.
 bool LOBBYMATCH_isReporting();
+// Returns, once after each match, whether the session has begun to log in again. It may have failed since.
+bool LOBBYMATCH_takeReturn();
 // How the player stands after his last match in the lobby, as long as nobody has taken it. Whoever has no
 // place yet is not there.
 struct LobbyStanding

@@ -446,7 +446,7 @@ LoginState stateNow()
     {
         s_login.reset();
         s_lossText.clear();
-        s_wasInLobby = LOBBYMATCH_isReporting();
+        s_wasInLobby = LOBBYMATCH_takeReturn();
     }
     if (LOBBYMATCH_isReporting())
         return LoginState::working;
