@@ -329,14 +329,16 @@ constexpr SharedTour kLobbyTours[] = {
      {"online/58_ps2 cross online/lobby block cross online/search see:state=90002008 online/lobby "
       "see:note=has_left wait:40",
       "online/58_ps2 cross online/lobby block wait:300 cross online/search see:state=90002008 wait:60 die"}},
-    // The opponent thinks better of it on the way to the match.
+    // The opponent thinks better of it on the way to the match, which was a ranked one. The player's next
+    // challenge has his own options again.
     {"calledoff",
      false,
      "QUICK_ONLINE=1",
      {"online/58_ps2 cross online/lobby block cross online/search see:state=90002008 online/lobby "
-      "see:note=has_left wait:40",
+      "see:note=has_left wait:40 right down cross online/person cross online/challenge "
+      "see:cell0_0.value=Not",
       "online/58_ps2 cross online/lobby block wait:300 cross online/search see:state=90002008 wait:60 "
-      "triangle online/lobby wait:200"}},
+      "triangle online/lobby wait:600"}},
     // The second player is let in when the first one has left.
     {"full",
      false,
