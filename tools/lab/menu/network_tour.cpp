@@ -366,7 +366,7 @@ constexpr SharedTour kLobbyTours[] = {
      false,
      "",
      {"main/title cross main/01_main down down down down cross online/58_ps2 down cross type:Ada wait:40 "
-      "cross online/lobby see:cell1_1.who=Bob wait:40",
+      "cross online/lobby see:cell1_1.who=Bob wait:300",
       "main/title cross main/01_main down down down down cross online/58_ps2 wait:300 down down cross "
       "type:Ada wait:40 cross wait:40 type:wrong wait:40 cross see:loginWay=4 wait:40 cross wait:40 "
       "see:account=Ada triangle wait:40 down cross type:Bob wait:40 cross online/lobby "
