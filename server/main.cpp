@@ -2,6 +2,7 @@
 // which may run meanwhile.
 
 #include "comm/net/address.h"
+#include "platform/files.h"
 #include "platform/folders.h"
 #include "server/random_text.h"
 #include "server/service.h"
@@ -201,6 +202,7 @@ int runService(const ServiceOptions& options)
 
 int main(int count, char** words)
 {
+    PLATFORM_keepNewFilesPrivate(); // the database holds the hashes of people's passwords
     const auto line = parse({words + 1, words + count});
     if (!line || line->wantsHelp)
     {

@@ -1,6 +1,5 @@
 #include "server/store.h"
 
-#include "platform/files.h"
 #include "system/print.h"
 
 #include <chrono>
@@ -236,9 +235,7 @@ std::unique_ptr<Store> Store::open(const std::string& folder)
 {
     auto database = std::make_unique<Database>();
     const std::string file = folder + "/" + kStoreFile;
-    // Only the owner may read the file. SQLite gives the same permissions to those that it puts beside it.
-    if (std::FILE* const created = PLATFORM_createPrivately(file))
-        std::fclose(created);
+    // Earlier versions may have let others read it. SQLite gives the same permissions to the files beside it.
     namespace fs = std::filesystem;
     std::error_code error; // some file systems know no permissions
     fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, error);

@@ -32,6 +32,11 @@ std::FILE* PLATFORM_createPrivately(const std::string& path)
     return descriptor >= 0 ? fdopen(descriptor, "wb") : nullptr;
 }
 
+void PLATFORM_keepNewFilesPrivate()
+{
+    umask(S_IRWXG | S_IRWXO);
+}
+
 bool PLATFORM_settle(std::FILE* file)
 {
     return std::fflush(file) == 0 && fsync(fileno(file)) == 0;

@@ -16,6 +16,9 @@ std::uint64_t PLATFORM_sizeOf(std::FILE* file);
 // Creates a file that nobody but its owner can ever read. Returns null if there is one already.
 std::FILE* PLATFORM_createPrivately(const std::string& path);
 
+// From now on, nobody but their owner can read the files and folders that this program creates.
+void PLATFORM_keepNewFilesPrivate();
+
 // Waits until everything written to the file has reached the disk, so that a power cut can't lose it.
 bool PLATFORM_settle(std::FILE* file);
 

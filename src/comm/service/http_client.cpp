@@ -172,8 +172,8 @@ void HttpClient::tryToConnect()
         m_server.host = m_lookup->address(); // 0 if there is no such host
         m_lookup.reset();
     }
-    const bool isSameForAsker = NetAddrThrough(m_server.host, m_askingHost) == m_server.host;
-    if (m_server.host == 0 || !isSameForAsker || m_triesLeft-- == 0)
+    const bool mayBeAsked = NetAddrThrough(m_server.host, m_askingHost) == m_server.host;
+    if (m_server.host == 0 || !mayBeAsked || m_triesLeft-- == 0)
         return fail();
     m_socket = Socket(SocketKind::stream);
     m_begin = 0;

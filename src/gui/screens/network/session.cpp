@@ -265,4 +265,10 @@ void NETWORK_bringBackOwnData()
     Quor::BringBackSquads();
 }
 
+void NETWORK_renewOwnData()
+{
+    NETWORK_bringBackOwnData();
+    NETWORK_keepOwnData();
+}
+
 } // namespace GUI

@@ -24,6 +24,7 @@ void NETWORK_numberNames(std::span<std::string> names);
 // teams that he is offered for a friendly match.
 void NETWORK_keepOwnData();
 void NETWORK_bringBackOwnData();
+void NETWORK_renewOwnData(); // both, for whoever comes back from a match and may play another one
 
 void NETWORK_enterRoom();                                     // as a guest who is linked to its host
 void NETWORK_noteOther(int machine, const std::string& name); // in the same room

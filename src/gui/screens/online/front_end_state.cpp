@@ -36,8 +36,8 @@ void enterLobbyFlow(const FeArgs&)
         profile.controllerSide = UserProfile::kNoSide;
         profile.controllerPosition = UserProfile::kNoPosition;
     }
-    NETWORK_bringBackOwnData(); // an arranged match that did not begin has left its options
-    NETWORK_keepOwnData();
+    NETWORK_renewOwnData(); // the lobby may have been lost when a match was arranged, whose options are in
+                            // force
 }
 
 void beginRequest(const FeArgs&)

@@ -43,8 +43,7 @@ void watchSession()
     if (s_buddyReady || !ONLINE_isInLobby())
         return;
     ONLINE_enterLobby();
-    NETWORK_bringBackOwnData(); // restores the player's own options, which the match had replaced
-    NETWORK_keepOwnData();
+    NETWORK_renewOwnData(); // the match had replaced the player's own options
 }
 
 const ShellStep kWatch(FrontEndStep::network, "online session", watchSession);

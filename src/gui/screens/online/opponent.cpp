@@ -134,8 +134,7 @@ FeReply failToLink(bool isOpponentGone = false)
     PRINT_message("data_93_58_status: Connection failure\n");
     s_search.reset();
     COMM_control(COMM_MSG_STOP);
-    NETWORK_bringBackOwnData(); // the match's options are in force since it was arranged
-    NETWORK_keepOwnData();
+    NETWORK_renewOwnData(); // the match's options are in force since it was arranged
     CommLobby& lobby = CommLobby::Get();
     lobby.LeaveMatchOffer();
     onlineStage = OnlineStage::idle;
