@@ -201,6 +201,9 @@ TEST_F(KeptAccounts, belongToTheirLobby)
     EXPECT_TRUE(ACCOUNT_expect("new:10400")->hasPassword);
     EXPECT_EQ(ACCOUNT_expect("LOBBY:10400")->name, "bob");
     EXPECT_FALSE(ACCOUNT_expect("unknown:10400"));
+    EXPECT_EQ(keys.otherNameOf("New:10400"), "");
+    keys.check("192.168.1.20:10400", "key");
+    EXPECT_EQ(keys.otherNameOf("192.168.1.20:10400"), "new:10400");
 
     // It has a new key, which the player trusts. He knows the other lobby, so that one gets nothing.
     ASSERT_TRUE(ACCOUNT_keep({"fresh", "third:10400", "ada", "", "given-up"})); // he was never in

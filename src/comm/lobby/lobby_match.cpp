@@ -174,7 +174,7 @@ private:
     LobbyStanding m_standing;
 };
 std::optional<LobbyReturn> s_return;
-bool s_hasReturned = false; // which nobody has asked for yet
+bool s_hasBegunReturn = false; // until LOBBYMATCH_takeReturn() has told of it
 std::optional<LobbyStanding> s_standing;
 
 bool LobbyReturn::begin()
@@ -305,7 +305,7 @@ void beginReturn(const std::string& persona)
     COMM_endLinkedGame();
     COMM_control(COMM_MSG_STOP);
     s_return.emplace(persona);
-    s_hasReturned = true;
+    s_hasBegunReturn = true;
     s_game.reset();
     SYNCTASK_add(updateReturn, 1, 0);
 }
@@ -320,7 +320,8 @@ void returnToLobby()
 // one has never begun. A lobby that doesn't answer only holds him up for a moment.
 void reportBeforeEnd()
 {
-    static bool s_hasTried = false; // a window that is closed over the result still passes the menus
+    // Closing the window over a result comes here twice: at the end of the match and at that of the menus.
+    static bool s_hasTried = false;
     if (std::exchange(s_hasTried, true))
         return;
     constexpr int kLongestWait = 5 * TIMER_getfrequency();
@@ -374,7 +375,7 @@ void LOBBYMATCH_begin()
     s_game.emplace();
     s_game->persona = lobby.Match().self();
     s_standing.reset();
-    s_hasReturned = false;
+    s_hasBegunReturn = false;
     COMM_get().forgetBrokenLink();
 }
 
@@ -390,7 +391,7 @@ bool LOBBYMATCH_isReporting()
 
 bool LOBBYMATCH_takeReturn()
 {
-    return std::exchange(s_hasReturned, false);
+    return std::exchange(s_hasBegunReturn, false);
 }
 
 std::optional<LobbyStanding> LOBBYMATCH_takeStanding()

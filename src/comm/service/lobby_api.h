@@ -51,7 +51,7 @@ public:
     static constexpr TagCode kRefused = LobbyError::kRefused;
     static constexpr TagCode kConnectionLost = kTagDisconnected;
     static constexpr TagCode kNoSuchHost = tagCode("host");
-    // Somebody answers under the server's address who hasn't its key. ServerKeys::forget() lets a new key in.
+    // Somebody answers under the server's address who hasn't its key. ServerKeys::trust() lets a new key in.
     static constexpr TagCode kWrongKey = tagCode("keys");
 
     // A message that has arrived, or a LobbyNotice.

@@ -60,11 +60,11 @@ ServerKeys::Match ServerKeys::check(std::string_view server, std::string_view ke
     return Match::first;
 }
 
-void ServerKeys::forget(std::string_view server)
+void ServerKeys::trust(std::string_view server, std::string_view key)
 {
     load();
-    if (m_keys.erase(inLowerCase(server)) > 0)
-        save();
+    m_keys.insert_or_assign(inLowerCase(server), key);
+    save();
 }
 
 std::string ServerKeys::keyOf(std::string_view server)
@@ -72,4 +72,14 @@ std::string ServerKeys::keyOf(std::string_view server)
     load();
     const auto known = m_keys.find(inLowerCase(server));
     return known == m_keys.end() ? std::string() : known->second;
+}
+
+std::string ServerKeys::otherNameOf(std::string_view server)
+{
+    const std::string name = inLowerCase(server), key = keyOf(server);
+    std::string other;
+    for (const auto& [one, itsKey] : m_keys) // sorted, so that the names of hosts come last
+        if (!key.empty() && itsKey == key && one != name)
+            other = one;
+    return other;
 }

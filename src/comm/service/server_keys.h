@@ -23,8 +23,11 @@ public:
 
     // A server is named "address:port".
     Match check(std::string_view server, std::string_view key);
-    void forget(std::string_view server);       // the next key is taken for the right one
-    std::string keyOf(std::string_view server); // empty if it isn't known
+    void trust(std::string_view server, std::string_view key); // in place of the one that was known
+    std::string keyOf(std::string_view server);                // empty if it isn't known
+    // Returns another name under which the server with the same key was met, rather that of a host than a
+    // bare address; empty if there is none.
+    std::string otherNameOf(std::string_view server);
 
 private:
     void load();

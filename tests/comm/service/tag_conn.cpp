@@ -79,7 +79,7 @@ TEST_F(TagConnection, saysNothingToAnotherKey)
     EXPECT_TRUE(waitFor([&] { return service.wasLeft; }));
     EXPECT_EQ(service.heard, "");
 
-    keys.forget("HOME:" + std::to_string(service.address().port));
+    keys.trust("HOME:" + std::to_string(service.address().port), service.identity.key());
     connection.connect(service.address(), "home");
     EXPECT_EQ(next().status, kTagConnected);
 }

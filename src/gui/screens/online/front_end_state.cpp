@@ -36,8 +36,8 @@ void enterLobbyFlow(const FeArgs&)
         profile.controllerSide = UserProfile::kNoSide;
         profile.controllerPosition = UserProfile::kNoPosition;
     }
-    NETWORK_renewOwnData(); // the lobby may have been lost when a match was arranged, whose options are in
-                            // force
+    // If the lobby was lost when a match had been arranged, the options of that match are still in force.
+    NETWORK_renewOwnData();
 }
 
 void beginRequest(const FeArgs&)

@@ -144,11 +144,11 @@ std::string ACCOUNT_trustKey(std::string_view server, std::string_view key)
         if (!isOtherLobby && !formerKey.empty() && account.lobby == formerKey)
             followers.emplace_back(account).lobby = key;
     accounts.insert(std::ranges::find_if(accounts, isUsed), followers.begin(), followers.end());
-    // Also without any of them: accounts of an earlier version find their key by the address, which now gets
-    // another one.
-    saveAccounts(accounts);
-    keys.forget(server);
-    keys.check(server, key);
+    // Save even if no account follows: this writes down the keys of accounts from earlier versions, which are
+    // found by the address.
+    if (!saveAccounts(accounts))
+        return {};
+    keys.trust(server, key);
     return isOtherLobby ? std::string() : formerKey;
 }
 

@@ -156,6 +156,15 @@ bool setServer(std::string_view server)
     return true;
 }
 
+// Names the lobby whose accounts the player would give to a new key. Its address may only have passed him on
+// to that lobby, which he knows by another name.
+std::string describeFormerLobby()
+{
+    const std::string& server = CommLobby::Get().AnsweringServer();
+    const std::string other = ServerKeys::ofPlayer().otherNameOf(server);
+    return other.empty() ? server : server + " = " + other;
+}
+
 void Login::failWithServer()
 {
     constexpr TextId kNoAnswer{90001840}, kOtherKey{90001841}, kSays{90001842};
@@ -163,7 +172,7 @@ void Login::failWithServer()
     const std::string server = CommLobby::ServerName(), words = m_lobby.DownText();
     m_lobby.Disconnect();
     if (reason == LobbyApi::kWrongKey)
-        return fail(Way::key, FEFMT_lang(kOtherKey, std::string_view(m_lobby.AnsweringServer())));
+        return fail(Way::key, FEFMT_lang(kOtherKey, std::string_view(describeFormerLobby())));
     fail(Way::server, words.empty() ? FEFMT_lang(kNoAnswer, std::string_view(server))
                                     : FEFMT_lang(kSays, std::string_view(server), std::string_view(words)));
 }
