@@ -235,7 +235,8 @@ std::unique_ptr<Store> Store::open(const std::string& folder)
 {
     auto database = std::make_unique<Database>();
     const std::string file = folder + "/" + kStoreFile;
-    // Earlier versions may have let others read it. SQLite gives the same permissions to the files beside it.
+    // A new file is private from the start (main.cpp), but earlier versions may have let others read theirs.
+    // SQLite gives the same permissions to the files beside it.
     namespace fs = std::filesystem;
     std::error_code error; // some file systems know no permissions
     fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write, error);

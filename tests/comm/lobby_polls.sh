@@ -1,3 +1,3 @@
 #!/usr/bin/env bash
-# A session in the lobby, with every answer that a service can give.
+# A session in the lobby, with every answer that a service can give, and a lobby that is after passwords for another.
 exec "$BIN/lab" lobby --polls --brief

@@ -77,7 +77,7 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
 {
     if (!m_client || m_state != LobbyState::connected)
         return false;
-    if (m_login.lobbyKey != ServerKey())
+    if (m_login.serverKey != ServerKey())
         m_lastRoom = {}; // which was in another lobby
     m_login = {name.substr(0, kNameSize - 1), ServerKey()};
     m_password = password;
@@ -96,7 +96,7 @@ bool CommLobby::Login(const std::string& name, const std::string& password, int 
 
 bool CommLobby::LoginAgain(int timeOut)
 {
-    return ServerKey() == m_login.lobbyKey && Login(m_login.name, m_password, timeOut);
+    return ServerKey() == m_login.serverKey && Login(m_login.name, m_password, timeOut);
 }
 
 void CommLobby::FollowKey(std::string_view formerKey)
@@ -105,8 +105,8 @@ void CommLobby::FollowKey(std::string_view formerKey)
     for (MatchReport& report : m_reports)
         logins.push_back(&report.login);
     for (LobbyLogin* const login : logins)
-        if (login->lobbyKey == formerKey)
-            login->lobbyKey = ServerKey();
+        if (login->serverKey == formerKey)
+            login->serverKey = ServerKey();
 }
 
 LoginResult CommLobby::LoginPoll()

@@ -45,8 +45,8 @@ struct LobbyAccount
 // As whom the player logs in, and where. A lobby is known by its key, whatever its address.
 struct LobbyLogin
 {
-    std::string name; // of the account
-    std::string lobbyKey;
+    std::string name;      // of the account
+    std::string serverKey; // of the lobby
     friend bool operator==(const LobbyLogin&, const LobbyLogin&) = default;
 };
 
@@ -130,7 +130,7 @@ public:
     bool LoginAgain(int timeOut);
     LoginResult LoginPoll();
     const std::string& LoginName() const { return m_login.name; }
-    const std::string& LoginLobby() const { return m_login.lobbyKey; }
+    const std::string& LoginServerKey() const { return m_login.serverKey; }
     // The player trusts that the lobby with this key has the new one which has answered last. So what is
     // still to be reported there goes to that one.
     void FollowKey(std::string_view formerKey);

@@ -66,11 +66,11 @@ void CommBuddyList::Destroy()
 // ---- The log-in
 
 bool CommBuddyList::logIn(std::string_view lobby, std::uint16_t port, std::string_view persona,
-                          std::string_view key, ServerKeys lobbyKeys)
+                          std::string_view key, ServerKeys serverKeys)
 {
     if (isActive())
         return false;
-    m_keys = std::move(lobbyKeys);
+    m_keys = std::move(serverKeys);
     m_client.setProduct("gkly-xp-9392", tagCode("ohtc"), kLanguage, true);
     m_state = State::loggingIn;
     m_client.connect(lobby, port, kPatience, std::string(persona).append(":$").append(key), kResource,

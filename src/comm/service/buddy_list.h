@@ -44,11 +44,10 @@ public:
     static void Destroy();
 
     // With the name and port by which the lobby was entered, and the persona and the key that it gave
-    // (LobbyApi::buddyKey()). Whoever reads that key can write in the player's name: `lobbyKeys` tells by
-    // which key of its own the lobby is known, so that no other one gets it. Returns false if a log-in has
-    // begun already.
+    // (LobbyApi::buddyKey()). Whoever reads that key can write in the player's name, so it is only sent to a
+    // lobby that `serverKeys` knows. Returns false if a log-in has begun already.
     bool logIn(std::string_view lobby, std::uint16_t port, std::string_view persona, std::string_view key,
-               ServerKeys lobbyKeys);
+               ServerKeys serverKeys);
     void logOut();
     State state() const { return m_state; }
     void update(); // for lists other than the game's own

@@ -41,7 +41,8 @@ static const Lab::Subject kSubject(
      {"--new-key", "trusts the key that the lobby has now, as its owner has said"},
      {"--crowd COUNT", "starts a lobby, lets so many people chat in it for 30 seconds and measures it"},
      {"--check", "starts the real service and fails if it breaks a promise"},
-     {"--polls", "fails if the game misunderstands any answer of a lobby"},
+     {"--polls",
+      "fails if the game misunderstands any answer of a lobby, or gives it another one's password"},
      {"--play", "lets two games meet in the lobby and play, and fails if the ranking does not follow"},
      {"--brief", "with --check, --polls or --play: takes less time and judges none"}},
     show);

@@ -9,16 +9,12 @@
 #include "comm/service/tag_field.h"
 #include "file/config.h"
 #include "gui/screens/online/kept_account.h"
-#include "lab/link/own_network.h"
 #include "lab/lobby/check.h"
 #include "lab/lobby/puppet.h"
 #include "lab/lobby/service.h"
 #include "shell/requests/handlers.h"
 #include "system/periodic.h"
-#include "system/print.h"
 #include "system/threads.h"
-
-#include <filesystem>
 
 namespace
 {
@@ -114,27 +110,16 @@ private:
 
 bool Lab::checkLobbyPasswords()
 {
-    std::string folder = std::filesystem::temp_directory_path() / "vorn-passwords-XXXXXX";
-    if (!mkdtemp(folder.data()))
-        return false;
-    const Puppet rigged;
     constexpr int kMostSeconds = 60;
-    const Outcome outcome =
-        runOnOwnNetwork(OwnNetwork::loopback, kMostSeconds,
-                        [&](int machine)
-                        {
-                            if (machine == 0)
-                                return rigged.run();
-                            PRINT_selectdevices("none");
-                            bool good = true;
-                            for (const bool isKnown : {true, false})
-                            {
-                                CONFIG_load({"SAVE_FOLDER=" + folder + (isKnown ? "/known" : "/new")});
-                                good = Visit(rigged).run(isKnown) && good;
-                            }
-                            rigged.end();
-                            return good ? 0 : 1;
-                        });
-    std::filesystem::remove_all(folder);
-    return outcome != Outcome::bad;
+    return checkWithPuppet(kMostSeconds,
+                           [](const Puppet& rigged, const std::string& folder)
+                           {
+                               bool good = true;
+                               for (const bool isKnown : {true, false})
+                               {
+                                   CONFIG_load({"SAVE_FOLDER=" + folder + (isKnown ? "/known" : "/new")});
+                                   good = Visit(rigged).run(isKnown) && good;
+                               }
+                               return good;
+                           });
 }

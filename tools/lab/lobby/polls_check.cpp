@@ -4,13 +4,10 @@
 #include "comm/lobby/session.h"
 #include "comm/service/tag_field.h"
 #include "file/config.h"
-#include "lab/link/own_network.h"
 #include "lab/lobby/check.h"
 #include "lab/lobby/puppet.h"
-#include "system/print.h"
 #include "system/timer.h"
 
-#include <filesystem>
 #include <limits>
 #include <malloc.h>
 
@@ -738,24 +735,12 @@ bool PollsCheck::run(bool brief)
 
 bool Lab::checkLobbyPolls(bool brief)
 {
-    std::string folder = std::filesystem::temp_directory_path() / "vorn-polls-XXXXXX";
-    if (!mkdtemp(folder.data()))
-        return false;
-    const Puppet puppet;
     constexpr int kMostSeconds = 300;
-    const Outcome outcome =
-        runOnOwnNetwork(OwnNetwork::loopback, kMostSeconds,
-                        [&](int machine)
-                        {
-                            if (machine == 0)
-                                return puppet.run();
-                            PRINT_selectdevices("none");
-                            CONFIG_load({"SAVE_FOLDER=" + folder, "COMM_LOBBY_SERVER=127.0.0.1",
-                                         "COMM_LOBBY_PORT=" + std::to_string(puppet.port())});
-                            const bool good = PollsCheck(puppet).run(brief);
-                            puppet.end();
-                            return good ? 0 : 1;
-                        });
-    std::filesystem::remove_all(folder);
-    return outcome != Outcome::bad;
+    return checkWithPuppet(kMostSeconds,
+                           [brief](const Puppet& puppet, const std::string& folder)
+                           {
+                               CONFIG_load({"SAVE_FOLDER=" + folder, "COMM_LOBBY_SERVER=127.0.0.1",
+                                            "COMM_LOBBY_PORT=" + std::to_string(puppet.port())});
+                               return PollsCheck(puppet).run(brief);
+                           });
 }

@@ -1,8 +1,12 @@
 #include "lab/lobby/puppet.h"
 
 #include "comm/service/messages.h"
+#include "lab/link/own_network.h"
 #include "platform/tls.h"
+#include "system/print.h"
 #include "system/threads.h"
+
+#include <filesystem>
 
 namespace Lab
 {
@@ -143,6 +147,27 @@ std::string Puppet::heard(TagCode command) const
         if (const Line& line = m_orders->heard[(i - 1) % m_orders->heard.size()]; line.command == command)
             return line.text.data();
     return {};
+}
+
+bool checkWithPuppet(int seconds,
+                     const std::function<bool(const Puppet& puppet, const std::string& folder)>& check)
+{
+    std::string folder = std::filesystem::temp_directory_path() / "vorn-puppet-XXXXXX";
+    if (!mkdtemp(folder.data()))
+        return false;
+    const Puppet puppet;
+    const Outcome outcome = runOnOwnNetwork(OwnNetwork::loopback, seconds,
+                                            [&](int machine)
+                                            {
+                                                if (machine == 0)
+                                                    return puppet.run();
+                                                PRINT_selectdevices("none");
+                                                const bool good = check(puppet, folder);
+                                                puppet.end();
+                                                return good ? 0 : 1;
+                                            });
+    std::filesystem::remove_all(folder);
+    return outcome != Outcome::bad;
 }
 
 } // namespace Lab

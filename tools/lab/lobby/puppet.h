@@ -53,4 +53,10 @@ private:
     Shared<Orders> m_orders;
 };
 
+// Runs the check in one process and its puppet in another, on a network of their own. The check gets an empty
+// folder for saved files. Returns false if it fails or takes longer. Call this before this process has
+// started a thread.
+bool checkWithPuppet(int seconds,
+                     const std::function<bool(const Puppet& puppet, const std::string& folder)>& check);
+
 } // namespace Lab

@@ -50,9 +50,12 @@ std::vector<KeptAccount> loadAccounts()
             account.lobby = account.server.substr(end + 1);
             account.server.resize(end);
         }
-        else // An earlier version kept no keys. Until one is known, it is that of the lobby which answers
-             // first.
+        else
+        {
+            // An earlier version kept no keys. Until one is known, it is that of the lobby which answers
+            // first.
             account.lobby = ServerKeys::ofPlayer().keyOf(account.server);
+        }
         for (std::string* const word : {&account.persona, &account.password})
             if (*word == kNothing)
                 word->clear();
@@ -112,10 +115,10 @@ std::string randomDigits(int count)
 
 std::optional<KeptAccount> ACCOUNT_ofLobby(std::string_view key, std::string_view name)
 {
-    return key.empty()
-               ? std::nullopt
-               : findLast([&](const KeptAccount& account)
-                          { return account.lobby == key && (name.empty() || isSame(account.name, name)); });
+    if (key.empty()) // no lobby has answered
+        return {};
+    return findLast([&](const KeptAccount& account)
+                    { return account.lobby == key && (name.empty() || isSame(account.name, name)); });
 }
 
 bool ACCOUNT_keep(const KeptAccount& account)

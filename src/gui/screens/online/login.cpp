@@ -206,7 +206,7 @@ void Login::keepAccount() const
 // The lobby has proved its key, so it is known which account belongs to it.
 void Login::useAccount()
 {
-    if (m_lobby.ServerKey() != m_lobby.LoginLobby())
+    if (m_lobby.ServerKey() != m_lobby.LoginServerKey())
         CHAT_close(); // it holds what was written in another lobby
     if (m_wish.isTyped)
         return logIn();
