@@ -50,7 +50,7 @@ HOT_PATH("actors: a runner's step and his 26 matrices", at_most(2, "us"))
     for (auto _ : state)
     {
         actor.advance(1);
-        benchmark::DoNotOptimize(actor.getPoseMatrices());
+        benchmark::DoNotOptimize(actor.getPoseMatrices().data());
     }
     ACTOR_deleteAll();
 }

@@ -32,6 +32,16 @@ static double unitOf(const std::string& unit)
     return kUnits.at(unit);
 }
 
+// Returns the message of a benchmark that has ended with an error, or null. Version 1.8 of the benchmark
+// library has renamed the members that tell it.
+static const std::string* errorOf(const auto& run)
+{
+    if constexpr (requires { run.skipped; })
+        return run.skipped ? &run.skip_message : nullptr;
+    else
+        return run.error_occurred ? &run.error_message : nullptr;
+}
+
 class Lines : public benchmark::BenchmarkReporter
 {
 public:
@@ -45,9 +55,9 @@ public:
             const std::string name = run.run_name.function_name;
             const auto path = std::find_if(hotPaths().begin(), hotPaths().end(),
                                            [&](const HotPath& known) { return name == known.name; });
-            if (run.error_occurred)
+            if (const std::string* const error = errorOf(run))
             {
-                std::printf("%-58s failed: %s\n", name.c_str(), run.error_message.c_str());
+                std::printf("%-58s failed: %s\n", name.c_str(), error->c_str());
                 ++m_misses;
                 continue;
             }

@@ -154,5 +154,5 @@ HOT_PATH("lighting: the light at 25 positions", at_most(10, "us"))
     LightingRecord record;
     for (auto _ : state)
         for (float x = 0; x < 25; ++x)
-            benchmark::DoNotOptimize(LIGHTS_applyToModel(record, {100 * x, 0, 50 * x}));
+            benchmark::DoNotOptimize(LIGHTS_applyToModel(record, {100 * x, 0, 50 * x}).data());
 }
