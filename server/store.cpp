@@ -126,7 +126,7 @@ public:
         sqlite3_stmt*& statement = m_statements[text];
         if (!statement && sqlite3_prepare_v2(m_database, text, -1, &statement, nullptr) != SQLITE_OK)
             return fail();
-        int number = 0;
+        [[maybe_unused]] int number = 0; // of the value; there may be none
         (bind(statement, ++number, values), ...);
         int result = sqlite3_step(statement);
         for (; result == SQLITE_ROW; result = sqlite3_step(statement))

@@ -5,6 +5,7 @@
 #include <array>
 #include <atomic>
 #include <bit>
+#include <climits>
 #include <cmath>
 #include <condition_variable>
 #include <cstddef>

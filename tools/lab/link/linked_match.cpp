@@ -4,6 +4,7 @@
 #include "lab/link/traffic.h"
 
 #include <filesystem>
+#include <unistd.h>
 
 namespace Lab
 {

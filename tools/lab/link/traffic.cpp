@@ -89,7 +89,7 @@ public:
     int run()
     {
         const std::uint64_t start = PLATFORM_nanoseconds();
-        for (int turn = 0; !m_own.damaged; ++turn)
+        while (!m_own.damaged)
         {
             const auto due = m_traffic.perSecond ? (PLATFORM_nanoseconds() - start) / 1000 *
                                                        std::uint64_t(m_traffic.perSecond) / 1'000'000

@@ -86,7 +86,7 @@ bool Lab::checkLobbySecrets(bool)
         BareClient client(listener.port());
         good = client.enterLobby("ann", std::string(kFirst));
         client.send("edit",
-                    "NAME=ann\nPASS=" + std::string(kFirst) + "\nCHNG=" + std::string(kSecond) + "\n");
+                    std::string("NAME=ann\nPASS=").append(kFirst).append("\nCHNG=").append(kSecond) + '\n');
         const auto answer = client.receive("edit");
         good = good && answer && answer->status == "0000";
     }

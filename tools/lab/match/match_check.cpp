@@ -261,7 +261,7 @@ bool playMatch(std::vector<std::string> settings, std::uint32_t seed, Hooks hook
     MATCH_hooks = {};
     if (hooks == Hooks::slow)
         installSlowPresentation(seed);
-    settings.push_back("OPTIONS/TIEMODE=" + std::to_string(seed % 4));
+    settings.emplace_back("OPTIONS/TIEMODE=").append(std::to_string(seed % 4));
     const auto played =
         HeadlessMatch::enter(settings, hooks == Hooks::real ? Presentation::full : Presentation::none);
     if (!played)

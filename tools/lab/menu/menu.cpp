@@ -267,6 +267,7 @@ int show(const Lab::Arguments& arguments)
         Lab::gSessionCompany = &*company;
         if (folder.starts_with("online"))
             good = reportWalk(Lab::walkMenus({"online/lobby"}, languages, folder)) && good;
+        Lab::gSessionCompany = nullptr;
         return !good;
     }
     if (arguments.has("--check"))
