@@ -5,7 +5,7 @@ set -euo pipefail
 if [ $# -eq 0 ]; then
     if ! unshare -Urnm sh -c 'mount -t tmpfs none /run && nft add table ip try && ip netns add try' 2>/dev/null; then
         echo "Skipped: this machine lacks nft or ip, or allows no networks of one's own."
-        exit 0
+        exit 77
     fi
     trials=()
     for name in lobby_elsewhere one_router other_ports host_forwards guest_forwards host_runs_lobby lobby_at_home; do
