@@ -30,16 +30,9 @@ TEST_F(Devices, shortPressesCountAndPadsComeAndGo)
     event.type = SDL_KEYDOWN;
     event.key.keysym.scancode = SDL_SCANCODE_RCTRL;
     SDL_PushEvent(&event);
-    event = {};
-    event.type = SDL_TEXTINPUT;
-    std::strcpy(event.text.text, "\xC3\xA9\xE2\x82\xAC"); // e with an accent, the euro sign
-    SDL_PushEvent(&event);
     WINDOW_pump();
     EXPECT_EQ(PLATFORM_readDevices().keys[157], 1);
     EXPECT_EQ(PLATFORM_readDevices().keys[157], 0);
-    event.type = SDL_TEXTINPUT;
-    SDL_PushEvent(&event);
-    EXPECT_EQ(PLATFORM_readDevices().typed, U"\u00E9\u20AC");
 
     const std::size_t padsBefore = PLATFORM_readDevices().pads.size();
     const int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, 6, 15, 0);
@@ -76,6 +69,23 @@ TEST_F(Devices, shortPressesCountAndPadsComeAndGo)
     SDL_JoystickDetachVirtual(device);
     WINDOW_pump();
     EXPECT_EQ(PLATFORM_readDevices().pads.size(), padsBefore);
+}
+
+TEST_F(Devices, typedTextIsReadOnce)
+{
+    // Newer systems have SDL 3 behind the interface of SDL 2, which then gives patch numbers from 50 on. It
+    // crashes on a text event that a program has made.
+    constexpr int kFirstPatchOnSdl3 = 50;
+    SDL_version version;
+    SDL_GetVersion(&version);
+    if (version.patch >= kFirstPatchOnSdl3)
+        GTEST_SKIP();
+    SDL_Event event{};
+    event.type = SDL_TEXTINPUT;
+    std::strcpy(event.text.text, "\xC3\xA9\xE2\x82\xAC"); // e with an accent, the euro sign
+    SDL_PushEvent(&event);
+    EXPECT_EQ(PLATFORM_readDevices().typed, U"\u00E9\u20AC");
+    EXPECT_EQ(PLATFORM_readDevices().typed, U"");
 }
 
 // A steering wheel whose second axis is a pedal, which rests at its end.
