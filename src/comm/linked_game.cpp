@@ -38,6 +38,7 @@ struct LinkedGame
     FrameClock clock{kLinkedStepsPerSecond}; // of this machine's own input records
     int machine = Comm::kHostId;             // this one, also after the others have left
     std::uint8_t presentMask = 0;
+    std::optional<int> nextMenuMachine;        // for that of a machine that has just left
     std::array<int, kMachines> replacedPads{}; // the one for which each machine's keyboard plays, 0 for none
 };
 std::optional<LinkedGame> s_game;
@@ -92,8 +93,9 @@ bool watchWaiting(const Comm::Waiting& waiting)
 
 // ---- Input
 
-// The menus of a machine that has left pass to somebody who plays for the same side, or else to the host.
-void passMenus(std::uint8_t presentMask, InputSide side)
+// Returns who gets the menus of a machine that has left: somebody who plays for the same side, or else the
+// host.
+int findNextMenuMachine(std::uint8_t presentMask, InputSide side)
 {
     const auto find = [&](const auto& isWanted)
     {
@@ -104,7 +106,21 @@ void passMenus(std::uint8_t presentMask, InputSide side)
     };
     const int mate =
         find([&](int machine) { return side != InputSide::none && INPUTSYS_getcommonside(machine) == side; });
-    FE_menuMachine = mate < kMachines ? mate : find([](int) { return true; });
+    return mate < kMachines ? mate : find([](int) { return true; });
+}
+
+// The menus' scripts handle a press one step after it has come. So a machine that has left keeps the menus
+// for one more step: otherwise its last press, which may have been the one to leave the match, would count as
+// the next machine's.
+void passMenus(std::uint8_t presentMask)
+{
+    const std::optional<int> next = std::exchange(s_game->nextMenuMachine, std::nullopt);
+    if (presentMask >> FE_menuMachine & 1)
+        return;
+    if (next)
+        FE_menuMachine = *next;
+    else
+        s_game->nextMenuMachine = findNextMenuMachine(presentMask, INPUTSYS_getcommonside(FE_menuMachine));
 }
 
 // A machine that has left presses nothing any more, and the computer plays its men. Without any others, a
@@ -116,8 +132,7 @@ void noticeLeavers(std::uint8_t presentMask)
     s_game->presentMask = presentMask;
     if (left && presentMask & ~(1 << s_game->machine))
         COMM_showMessage(FEFMT_lang(kHasLeft, std::string_view(COMM_listMachines(std::uint8_t(left)))));
-    if (!(presentMask >> FE_menuMachine & 1))
-        passMenus(presentMask, INPUTSYS_getcommonside(FE_menuMachine));
+    passMenus(presentMask);
     for (int machine = 0; machine < kMachines; ++machine)
         if (left >> machine & 1)
         {

@@ -2,8 +2,12 @@
 
 #include "comm/control.h"
 #include "comm/front_end_control.h"
+#include "comm/linked_game.h"
 
+#include "input/devices.h"
+#include "input/machines.h"
 #include "system/periodic.h"
+#include "system/threads.h"
 
 #include <gtest/gtest.h>
 
@@ -78,6 +82,24 @@ TEST(FrontEndControl, deliversEventsWithTheNextFrameAndLosesTheOldest)
     FECOMM_control(FECOMM_MSG_FRAMEDONE);
     EXPECT_EQ(FECOMM_control(FECOMM_MSG_TAKEEVENT), event(1));
     EXPECT_EQ(FECOMM_control(FECOMM_MSG_PEEKEVENT), event(2));
+}
+
+// The last press on it is handled one step after it has come, and isn't one of this machine's.
+TEST(LinkedGame, aMachineThatHasLeftKeepsTheMenusForOneMoreStep)
+{
+    const auto menuMachineInNextStep = []
+    {
+        while (!INPUTSYS_fetch())
+            THREAD_sleep(1);
+        return FE_menuMachine;
+    };
+    const TestDevices devices;
+    COMM_get();
+    COMM_beginLinkedGame();
+    FE_menuMachine = 1;
+    EXPECT_EQ(menuMachineInNextStep(), 1);
+    EXPECT_EQ(menuMachineInNextStep(), 0);
+    COMM_endLinkedGame();
 }
 
 } // namespace
