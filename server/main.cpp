@@ -116,7 +116,8 @@ int runCommand(const std::vector<std::string>& words, const ServiceOptions& opti
         std::fputs(kUsage, stderr);
         return 2;
     }
-    if (!std::filesystem::exists(options.folder + "/" + Server::kStoreFile))
+    std::error_code error; // if this user may not look into the folder, Store::open() says so
+    if (!std::filesystem::exists(options.folder + "/" + Server::kStoreFile, error) && !error)
     {
         std::printf("There is no lobby in %s\n", options.folder.c_str());
         return 1;
