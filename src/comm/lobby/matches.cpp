@@ -256,7 +256,8 @@ void CommLobby::refuseLateMatch()
     const bool isAwaited = m_state == LobbyState::searchingMatch ||
                            m_state == LobbyState::challengeAccepted ||
                            m_challenge.m_state == CommLobbyChallenge::State::accepted;
-    if (isAwaited || !m_client || !m_client->match())
+    // A match that comes before the log-in would be reported to the lobby in which the player was last.
+    if (isAwaited || m_state < LobbyState::idle || !m_client->match())
         return;
     const ArrangedMatch current = std::exchange(m_match, {}); // he may be on the way to another one
     CheckForPlayMessage();

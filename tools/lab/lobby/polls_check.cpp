@@ -578,6 +578,11 @@ void PollsCheck::tryNoMatch()
     m_lobby.CancelQuickMatch();
     arrangeMatch("bob");
     expectRefused("a match that comes too late");
+    reach(LobbyState::connected);
+    arrangeMatch("bob");
+    THREAD_sleep(20);
+    m_lobby.Update();
+    expect("a match that comes before the log-in is reported", m_lobby.HasReports(), false);
 }
 
 void PollsCheck::tryLines()
