@@ -5,6 +5,7 @@
 #include "comm/service/server_keys.h"
 #include "file/config.h"
 #include "file/files.h"
+#include "file/folder.h"
 #include "gui/screens/online/kept_account.h"
 #include "gui/screens/online/match_making.h"
 #include "gui/screens/online/messenger.h"
@@ -147,22 +148,32 @@ TEST(Login, aMatchDoesNotBringBackTheFirstLobby)
     VAR_unset("COMM_LOBBY_SERVER");
 }
 
+TEST(Login, theLobbyIsNamedByThePortThatAnswersHoweverThePortIsWritten)
+{
+    for (const char* const port : {"5", "5.0", "65541"})
+    {
+        VAR_setcommandline({"COMM_LOBBY_SERVER=first", std::string("COMM_LOBBY_PORT=") + port});
+        VAR_applycommandline();
+        EXPECT_EQ(Comm::CommLobby::ServerName(), "first:5") << port;
+    }
+    VAR_setcommandline({});
+    VAR_unset("COMM_LOBBY_SERVER");
+    VAR_setint("COMM_LOBBY_PORT", 10400);
+}
+
 class KeptAccounts : public testing::Test
 {
 protected:
-    KeptAccounts() { VAR_setstring("SAVE_FOLDER", m_folder); }
-    ~KeptAccounts() override
-    {
-        std::filesystem::remove_all(m_folder);
-        VAR_unset("SAVE_FOLDER");
-    }
+    KeptAccounts() { VAR_setstring("SAVE_FOLDER", m_folder.path("")); }
+    ~KeptAccounts() override { VAR_unset("SAVE_FOLDER"); }
     static std::string passwordOf(std::string_view key, std::string_view name = {})
     {
         const std::optional<KeptAccount> account = ACCOUNT_ofLobby(key, name);
         return account ? account->password : "no account";
     }
 
-    const std::string m_folder = testing::TempDir() + "kept_account", m_file = m_folder + "/lobby_accounts";
+    const TestFolder m_folder;
+    const std::string m_file = m_folder.path("lobby_accounts");
 };
 
 TEST_F(KeptAccounts, belongToTheirLobby)
@@ -201,9 +212,11 @@ TEST_F(KeptAccounts, belongToTheirLobby)
     EXPECT_TRUE(ACCOUNT_expect("new:10400")->hasPassword);
     EXPECT_EQ(ACCOUNT_expect("LOBBY:10400")->name, "bob");
     EXPECT_FALSE(ACCOUNT_expect("unknown:10400"));
-    EXPECT_EQ(keys.otherNameOf("New:10400"), "");
+    EXPECT_EQ(keys.otherNameOf("New:10400", "key"), "");
     keys.check("192.168.1.20:10400", "key");
-    EXPECT_EQ(keys.otherNameOf("192.168.1.20:10400"), "new:10400");
+    keys.check("rigged>1.2.3.4:10400", "key"); // another lobby has passed the player on
+    EXPECT_EQ(keys.otherNameOf("192.168.1.20:10400", "key"), "new:10400");
+    EXPECT_EQ(keys.otherNameOf("rigged:10400", "key"), "new:10400");
 
     // It has a new key, which the player trusts. He knows the other lobby, so that one gets nothing.
     ASSERT_TRUE(ACCOUNT_keep({"fresh", "third:10400", "ada", "", "given-up"})); // he was never in

@@ -124,7 +124,12 @@ std::string CommLobby::LanguageSuffix()
 std::string CommLobby::ServerName()
 {
     const std::string server = VAR_format("COMM_LOBBY_SERVER");
-    return server.empty() ? server : server + ':' + VAR_format("COMM_LOBBY_PORT");
+    return server.empty() ? server : server + ':' + std::to_string(ServerPort());
+}
+
+std::uint16_t CommLobby::ServerPort()
+{
+    return std::uint16_t(VAR_getint("COMM_LOBBY_PORT"));
 }
 
 bool CommLobby::Connect(int timeOut)
@@ -160,7 +165,7 @@ bool CommLobby::Connect(int timeOut)
     };
 
     PRINT_message("CommLobby::Connect: Connecting to server: %s\n", server.c_str());
-    m_client->connect(server, std::uint16_t(VAR_getint("COMM_LOBBY_PORT")));
+    m_client->connect(server, ServerPort());
     m_deadline = deadlineAfter(timeOut);
     m_state = LobbyState::connecting;
     using Kind = System::CommLobbyNews::Kind;

@@ -87,6 +87,7 @@ public:
     // To the lobby of the settings COMM_LOBBY_SERVER and COMM_LOBBY_PORT. Returns false if none is set.
     bool Connect(int timeOut);
     static std::string ServerName(); // "address:port" from these settings; empty without an address
+    static std::uint16_t ServerPort();
     LobbyConnection ConnectionPoll();
     // Where the lobby has answered; zeros without a connection
     SocketAddress ServerAddress() const

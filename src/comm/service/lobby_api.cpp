@@ -291,7 +291,7 @@ void LobbyApi::handleDirectory(std::string_view text)
     {
         lobby = {TagFieldGetAddr(TagFieldFind(text, "ADDR")),
                  std::uint16_t(TagFieldGetInt(TagFieldFind(text, "PORT")))};
-        name.clear();
+        name += ServerKeys::kPassedOn + NetAddrText(lobby.host);
     }
     m_sessionNumber = TagFieldGetInt(TagFieldFind(text, "SESS"));
     m_mask = TagFieldGetString(TagFieldFind(text, "MASK"), kNameSize);

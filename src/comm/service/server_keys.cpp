@@ -74,12 +74,13 @@ std::string ServerKeys::keyOf(std::string_view server)
     return known == m_keys.end() ? std::string() : known->second;
 }
 
-std::string ServerKeys::otherNameOf(std::string_view server)
+std::string ServerKeys::otherNameOf(std::string_view server, std::string_view key)
 {
-    const std::string name = inLowerCase(server), key = keyOf(server);
+    load();
+    const std::string name = inLowerCase(server);
     std::string other;
     for (const auto& [one, itsKey] : m_keys) // sorted, so that the names of hosts come last
-        if (!key.empty() && itsKey == key && one != name)
+        if (!key.empty() && itsKey == key && one != name && one.find(kPassedOn) == one.npos)
             other = one;
     return other;
 }

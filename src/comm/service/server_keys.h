@@ -21,13 +21,16 @@ public:
     static ServerKeys ofPlayer(); // in the folder of the player's saved games
     static ServerKeys ofOne(std::string_view server, std::string_view key); // knows this one from the start
 
-    // A server is named "address:port".
+    // A server is named "address:port", as the player has typed it. If another server has passed him on to
+    // it, its name is "other>address:port". The other server has chosen that address, so it is never shown as
+    // one that the player knows.
+    static constexpr char kPassedOn = '>';
     Match check(std::string_view server, std::string_view key);
     void trust(std::string_view server, std::string_view key); // in place of the one that was known
     std::string keyOf(std::string_view server);                // empty if it isn't known
-    // Returns another name under which the server with the same key was met, rather that of a host than a
-    // bare address; empty if there is none.
-    std::string otherNameOf(std::string_view server);
+    // Returns a name, other than this one, under which the player knows the server with that key, and rather
+    // that of a host than a bare address; empty if there is none.
+    std::string otherNameOf(std::string_view server, std::string_view key);
 
 private:
     void load();

@@ -91,8 +91,7 @@ void ONLINE_enterLobby()
     const CommLobby& lobby = CommLobby::Get();
     buddies.setProductText("VORN:1");
     // The address may belong to another lobby, which has only sent the player on to this one.
-    buddies.logIn(VAR_format("COMM_LOBBY_SERVER"), std::uint16_t(VAR_getint("COMM_LOBBY_PORT")),
-                  lobby.Persona(), lobby.LobbyKey(),
+    buddies.logIn(VAR_format("COMM_LOBBY_SERVER"), CommLobby::ServerPort(), lobby.Persona(), lobby.LobbyKey(),
                   ServerKeys::ofOne(CommLobby::ServerName(), lobby.ServerKey()));
 }
 

@@ -156,12 +156,14 @@ bool setServer(std::string_view server)
     return true;
 }
 
-// Names the lobby whose accounts the player would give to a new key. Its address may only have passed him on
-// to that lobby, which he knows by another name.
+// Names the lobby whose accounts the player would give to a new key. The address that he has chosen may only
+// have passed him on to that lobby, which he knows by another name.
 std::string describeFormerLobby()
 {
-    const std::string& server = CommLobby::Get().AnsweringServer();
-    const std::string other = ServerKeys::ofPlayer().otherNameOf(server);
+    ServerKeys keys = ServerKeys::ofPlayer();
+    const std::string server = CommLobby::ServerName(),
+                      formerKey = keys.keyOf(CommLobby::Get().AnsweringServer()),
+                      other = keys.otherNameOf(server, formerKey);
     return other.empty() ? server : server + " = " + other;
 }
 
@@ -523,8 +525,8 @@ FeReply answerAccount(const FeArgs& arguments)
     return reply;
 }
 
-// Another name of the same account, which is made if there is none: "persona=NAME". Or out of the lobby,
-// until the player wants to come back: "logOff=1".
+// Another name of the same account, which is made if there is none: "name=ACCOUNT&persona=NAME". Or out of
+// the lobby, until the player wants to come back: "logOff=1".
 void changeAccount(const FeArgs& arguments)
 {
     if (FEARGS_getInt(arguments, "logOff"))
