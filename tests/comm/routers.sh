@@ -2,6 +2,7 @@
 # Two machines, each behind a router that lets in nothing that was not asked for, link up through the lobby's address
 # service. The networks are namespaces, one set for each trial, which vanish with it.
 set -euo pipefail
+PATH=$PATH:/usr/sbin:/sbin # here lies nft, and the PATH of most users lacks these folders
 if [ $# -eq 0 ]; then
     if ! unshare -Urnm sh -c 'mount -t tmpfs none /run && nft add table ip try && ip netns add try' 2>/dev/null; then
         echo "Skipped: this machine lacks nft or ip, or allows no networks of one's own."

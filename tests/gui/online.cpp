@@ -214,8 +214,8 @@ TEST_F(KeptAccounts, belongToTheirLobby)
     EXPECT_FALSE(ACCOUNT_expect("unknown:10400"));
     EXPECT_EQ(keys.otherNameOf("New:10400", "key"), "");
     keys.check("192.168.1.20:10400", "key");
-    keys.check("rigged>1.2.3.4:10400", "key"); // another lobby has passed the player on
-    EXPECT_EQ(keys.otherNameOf("192.168.1.20:10400", "key"), "new:10400");
+    keys.check("rigged>1.2.3.4:10400", "key"); // another lobby has passed the player on,
+    keys.check("rigged:10401", "key");         // and has named another port of its own
     EXPECT_EQ(keys.otherNameOf("rigged:10400", "key"), "new:10400");
 
     // It has a new key, which the player trusts. He knows the other lobby, so that one gets nothing.

@@ -77,10 +77,11 @@ std::string ServerKeys::keyOf(std::string_view server)
 std::string ServerKeys::otherNameOf(std::string_view server, std::string_view key)
 {
     load();
+    const auto hostOf = [](std::string_view name) { return name.substr(0, name.rfind(':')); };
     const std::string name = inLowerCase(server);
     std::string other;
     for (const auto& [one, itsKey] : m_keys) // sorted, so that the names of hosts come last
-        if (!key.empty() && itsKey == key && one != name && one.find(kPassedOn) == one.npos)
+        if (!key.empty() && itsKey == key && hostOf(one) != hostOf(name) && one.find(kPassedOn) == one.npos)
             other = one;
     return other;
 }
