@@ -38,7 +38,7 @@ struct LinkedGame
     FrameClock clock{kLinkedStepsPerSecond}; // of this machine's own input records
     int machine = Comm::kHostId;             // this one, also after the others have left
     std::uint8_t presentMask = 0;
-    std::optional<int> nextMenuMachine;        // for that of a machine that has just left
+    std::optional<int> nextMenuMachine; // gets the menus in the next step, because their machine has left
     std::array<int, kMachines> replacedPads{}; // the one for which each machine's keyboard plays, 0 for none
 };
 std::optional<LinkedGame> s_game;

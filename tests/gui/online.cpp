@@ -2,6 +2,7 @@
 // invitations.
 
 #include "comm/lobby/session.h"
+#include "comm/service/messages.h"
 #include "comm/service/server_keys.h"
 #include "file/config.h"
 #include "file/files.h"
@@ -158,7 +159,7 @@ TEST(Login, theLobbyIsNamedByThePortThatAnswersHoweverThePortIsWritten)
     }
     VAR_setcommandline({});
     VAR_unset("COMM_LOBBY_SERVER");
-    VAR_setint("COMM_LOBBY_PORT", 10400);
+    VAR_setint("COMM_LOBBY_PORT", kLobbyPort);
 }
 
 class KeptAccounts : public testing::Test
@@ -214,6 +215,7 @@ TEST_F(KeptAccounts, belongToTheirLobby)
     EXPECT_FALSE(ACCOUNT_expect("unknown:10400"));
     EXPECT_EQ(keys.otherNameOf("New:10400", "key"), "");
     keys.check("192.168.1.20:10400", "key");
+    EXPECT_EQ(keys.otherNameOf("192.168.1.20:10400", "key"), "new:10400");
     keys.check("rigged>1.2.3.4:10400", "key"); // another lobby has passed the player on,
     keys.check("rigged:10401", "key");         // and has named another port of its own
     EXPECT_EQ(keys.otherNameOf("rigged:10400", "key"), "new:10400");

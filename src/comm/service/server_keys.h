@@ -28,8 +28,8 @@ public:
     Match check(std::string_view server, std::string_view key);
     void trust(std::string_view server, std::string_view key); // in place of the one that was known
     std::string keyOf(std::string_view server);                // empty if it isn't known
-    // Returns a name under which the player knows the server with that key at another address than this
-    // one's, and rather that of a host than a bare address; empty if there is none.
+    // Returns under which other name, at another host than this one's, the player knows the server with that
+    // key: a host's name if there is one, or else a bare address. Empty if he knows it by no other.
     std::string otherNameOf(std::string_view server, std::string_view key);
 
 private:

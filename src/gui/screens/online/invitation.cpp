@@ -4,6 +4,7 @@
 #include "comm/control.h"
 #include "comm/front_end_link.h"
 #include "comm/linked_game.h"
+#include "comm/lobby/session.h"
 #include "comm/service/peer_address.h"
 #include "db/select.h"
 #include "file/files.h"
@@ -124,8 +125,8 @@ MatchMaking::Outcome MatchMaking::update()
     if (m_lobby->status() == NetHostLookup::Status::pending)
         return Outcome::pending;
     if (!m_search)
-        m_search.emplace(SocketAddress{m_lobby->address(), std::uint16_t(VAR_getint("COMM_LOBBY_PORT"))},
-                         MM_record.LKey, SysComm::kPort);
+        m_search.emplace(SocketAddress{m_lobby->address(), Comm::CommLobby::ServerPort()}, MM_record.LKey,
+                         SysComm::kPort);
     if (m_search->poll() != AddressSession::State::pending)
         connect();
     return Outcome::pending;
